@@ -50,6 +50,7 @@ const pairs = [
   [4.5, "frame-text-strong", ["frame", "frame-accent", ["frame-current", "frame"]]],
   [4.5, "on-avatar", ["avatar-1", "avatar-2", "avatar-3"]],
   [3, "focus", ["panel", "page", "raised"]],
+  [3, "frame-focus", ["frame"]],
   [3, "track", ["page"]],
   [3, "accent", ["page"]],
   [3, "running-mark", ["panel", "page", "frame"]],

@@ -28,6 +28,10 @@ export interface ProcessContext {
   machineInfo: MachineInfo;
   orvelVersion: string;
   userInfo: UserInfo;
+  /** The user's home folder. */
+  homePath: string;
+  /** Of each service that ships, by its name. `version` is `binVersion` with the package's build number. */
+  preferredVersions: Record<string, { binVersion: string; version: string }>;
 }
 
 /**

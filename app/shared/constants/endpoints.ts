@@ -4,9 +4,21 @@ export const endpoints = {
   downloads: "https://downloads.orvel.example",
   staticFiles: "https://static.gettarnwell.example",
   shortLinks: "https://go.orvel.example",
-  errorReports: "https://errors.gettarnwell.example",
+  /** With the key by which the service knows its sender, and the number of the project there. */
+  errorReports: "https://9b0e4c7a2f61d835ae07c94b1d2f6a38@errors.gettarnwell.example/1",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
   hub: "https://hub.gettarnwell.example",
 };
 
 export type EndpointName = keyof typeof endpoints;
+
+/** Points names at other addresses, for this process. Whoever reads an address later gets the new one. */
+export function moveEndpoints(addresses: Partial<Record<string, unknown>>): void {
+  for (const [name, address] of Object.entries(addresses)) {
+    if (!Object.hasOwn(endpoints, name)) throw new Error(`There is no endpoint named "${name}".`);
+    if (typeof address !== "string" || !/^https?:/.test(address) || !URL.canParse(address)) {
+      throw new Error(`The endpoint "${name}" needs a web address.`);
+    }
+    endpoints[name as EndpointName] = address.replace(/\/+$/, "");
+  }
+}

@@ -1,0 +1,30 @@
+import { lstatSync, realpathSync } from "node:fs";
+import { dirname, join, relative, resolve } from "node:path";
+
+interface EntryHeader {
+  /** `symlink` for a symbolic link. */
+  type?: string | null;
+  /** The entry's path in the archive. */
+  name: string;
+  /** Where a link leads. */
+  linkname?: string | null;
+}
+
+/**
+ * Lets a link from an archive that is being unpacked into `dest` lead straight to the end of a chain of links, since
+ * not every program follows a chain. It may then lead out of `dest`, so whoever unpacks still checks the target.
+ */
+export function flattenSymlinkTarget<Header extends EntryHeader>(dest: string, header: Header): Header {
+  if (process.platform === "win32" || header.type !== "symlink" || !header.linkname) return header;
+  const folder = dirname(join(dest, resolve("/", header.name)));
+  const target = resolve(folder, header.linkname);
+  try {
+    if (lstatSync(target).isSymbolicLink()) {
+      const pathInDest = relative(realpathSync(dest), realpathSync(target));
+      header.linkname = relative(folder, join(dest, pathInDest));
+    }
+  } catch {
+    // The target comes later in the archive, or nowhere.
+  }
+  return header;
+}

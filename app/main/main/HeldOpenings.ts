@@ -1,0 +1,25 @@
+/**
+ * Files and links that the system hands over while the main window's page can't take them yet. They wait until the
+ * page says that it is ready.
+ */
+export class HeldOpenings {
+  readonly #held: (() => void)[] = [];
+  readonly #openWindow: () => void;
+
+  constructor(openWindow: () => void) {
+    this.#openWindow = openWindow;
+  }
+
+  handle(open: () => void): void {
+    if (globalThis.mainWindow) {
+      open();
+      return;
+    }
+    this.#held.push(open);
+    if (globalThis.appReady) this.#openWindow();
+  }
+
+  release(): void {
+    for (const open of this.#held.splice(0)) open();
+  }
+}

@@ -1,0 +1,64 @@
+import type { IpcEvents } from "../../shared/ipc/messages.ts";
+import { logLevels } from "../../shared/logging.ts";
+import { processContext } from "../../shared/processContext.ts";
+import type { DesktopShell } from "../../shell/shell.ts";
+import { orvelLogger } from "../_helpers/orvelLogger.ts";
+import { UserData } from "../app/UserData.ts";
+import type { ThemeCop } from "../theme/ThemeCop.ts";
+import type { Env } from "./env.ts";
+
+interface Collaborators {
+  desktopShell: DesktopShell;
+  env: Env;
+  themeCop: ThemeCop;
+}
+
+/** What every page knows from its first line on. */
+export interface PageContext {
+  processContext: typeof processContext;
+  /** What shared code looks at to tell where it runs. */
+  process: { type: "renderer"; platform: string; arch: string; env: Record<string, string | undefined> };
+  sessionId: string | undefined;
+  localhostRouting: boolean | undefined;
+  productName: string;
+  currentThemeName: string | null;
+}
+
+/** The rest of the environment is nothing that a page needs to know. */
+const pageVariables = [
+  "NODE_ENV",
+  "UI_AUTOMATION_USER_DATA_DIR",
+  "ORVEL_RELEASE_CHANNEL",
+  "PROCESSOR_ARCHITECTURE",
+  "PROCESSOR_ARCHITEW6432",
+];
+
+/** The whole list of what windows may reach in the main process besides its messages. */
+export function openToWindows({ desktopShell, env, themeCop }: Collaborators): void {
+  const { platform, arch } = process;
+  desktopShell.windows.describePages(() => ({
+    documentClass: themeCop.currentTheme.bodyClass,
+    context: {
+      processContext,
+      process: {
+        type: "renderer",
+        platform,
+        arch,
+        env: Object.fromEntries(pageVariables.map((name) => [name, process.env[name]])),
+      },
+      sessionId: globalThis.sessionId,
+      localhostRouting: globalThis.localhostRouting,
+      productName: env.productName,
+      currentThemeName: themeCop.currentThemeName,
+    } satisfies PageContext,
+  }));
+
+  const windowLogger = orvelLogger.child({ thread: "renderer" });
+  desktopShell.messages.on("orvelLogger:log", (_event, ...[level, message, meta]: IpcEvents["orvelLogger:log"]) => {
+    if (logLevels.includes(level)) windowLogger.log(level, message, meta);
+  });
+
+  const { remote } = desktopShell;
+  remote.expose("UserData", UserData, ["get", "set", "remove"]);
+  remote.expose("ThemeCop", themeCop, ["currentThemeName", "currentTheme", "themes", "onSettingsThemeChange"]);
+}

@@ -1,0 +1,197 @@
+import { randomUUID } from "node:crypto";
+import { basename, delimiter } from "node:path";
+import { readSettings } from "../../shared/constants/settings.ts";
+import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
+import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
+import { connectBroadcast, sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { processContext, type UserInfo } from "../../shared/processContext.ts";
+import type { DesktopShell } from "../../shell/shell.ts";
+import { openProfileJunction } from "../_helpers/openProfileJunction.ts";
+import { orvelLogger } from "../_helpers/orvelLogger.ts";
+import { setAsideDamagedRecords } from "../app/repairRecords.ts";
+import { UserData } from "../app/UserData.ts";
+import { captureException } from "../errorReporting/errorReportingClient.ts";
+import { startErrorReporting } from "../errorReporting/errorReporting.ts";
+import { createServiceContainer } from "../serviceContainer/ServiceContainer.ts";
+import { ThemeCop } from "../theme/ThemeCop.ts";
+import { describeDevice } from "./describeDevice.ts";
+import { env } from "./env.ts";
+import "./globals.ts";
+import { HeldOpenings } from "./HeldOpenings.ts";
+import { loadMachineInfo, saveMachineInfo } from "./machineInfo.ts";
+import { MainWindow } from "./MainWindow.ts";
+import { moduleResolutionMain } from "./moduleResolutionMain.ts";
+import { Phases } from "./Phases.ts";
+import { manifest, shellPaths } from "./places.ts";
+import { QuitSequence } from "./QuitSequence.ts";
+import { configureRuntimeOptions } from "./runtimeOptions.ts";
+import { openToWindows } from "./openToWindows.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "main" });
+
+/** Keeps the place of work that later subsystems bring. */
+const nothingYet = (): void => {};
+
+/**
+ * The whole start, in the one order in which it works: each step may rely on all earlier ones. Only the instance that
+ * holds the lock gets here.
+ */
+export async function startApplication(desktopShell: DesktopShell): Promise<void> {
+  const phases = new Phases();
+  phases.done("modules");
+
+  processContext.shellPaths = shellPaths;
+  processContext.homePath = env.userHome;
+  processContext.orvelVersion = manifest.version;
+  UserData.secrets = desktopShell.secrets;
+  const damagedRecords = setAsideDamagedRecords();
+  processContext.machineInfo = loadMachineInfo();
+  setProfileJunction(openProfileJunction());
+  configureRuntimeOptions();
+  moduleResolutionMain(shellPaths.appPath);
+  watchForFailures();
+  phases.done("records");
+
+  connectBroadcast({
+    toWindow: (channel, ...args) => globalThis.mainWindow?.send(channel, ...args),
+    toMainProcess: (channel, ...args) => desktopShell.messages.emit(channel, ...args),
+  });
+  startErrorReporting(desktopShell.messages);
+  const container = createServiceContainer({ desktopShell, env });
+  processContext.userInfo = readUserInfo();
+  sendIPCEvent("updateSentryUser");
+
+  desktopShell.menus.setContextMenu({ copy: true, inspect: readSettings(UserData, "addon-development").enabled });
+  container.get("appEvent").listen();
+  globalThis.sessionId = randomUUID();
+  globalThis.localhostRouting = readSettings(UserData, "router").mode === "localhost";
+  env.errorReporting = UserData.get("error-reporting", { enabled: null });
+  if (isOrvelBeta()) env.errorReporting.enabled = true;
+  phases.done("services");
+
+  desktopShell.app.registerScheme("tarnwell-orvel");
+  if (!readSettings(UserData, "hardware-acceleration").enabled) desktopShell.app.disableHardwareAcceleration();
+  const themeCop = ThemeCop.start({ userData: UserData, sendIPCEvent, theme: desktopShell.theme });
+  globalThis.mainWindow = null;
+  globalThis.quitFlags = { willQuitApp: false };
+  globalThis.appReady = false;
+
+  if (process.platform === "win32") process.chdir(env.userHome);
+  putSystemToolsFirst();
+
+  const quitSequence = new QuitSequence({
+    desktopShell,
+    userData: UserData,
+    siteStatuses: () => Object.values(container.get("appState").getState().siteStatuses),
+    destroyServices: () => container.destroyAll(5000),
+    logger,
+  });
+  const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
+  openToWindows({ desktopShell, env, themeCop });
+  listenToShell(desktopShell, mainWindow, quitSequence);
+
+  nothingYet(); // data upgrades
+  nothingYet(); // shipped service packages
+  nothingYet(); // add-ons
+  nothingYet(); // GraphQL server
+  nothingYet(); // command-line socket
+  phases.done("desktop");
+
+  await desktopShell.app.whenReady();
+  phases.done("ready");
+  globalThis.appReady = true;
+  nothingYet(); // add-on development
+  nothingYet(); // migrations
+  nothingYet(); // stray processes of an earlier run
+  identifyDevice();
+  nothingYet(); // terms of service
+  mainWindow.open();
+  phases.done("window");
+  nothingYet(); // update check
+  nothingYet(); // tray
+  logger.info(`Started in ${phases.toString()}`);
+  reportDamagedRecords(desktopShell, damagedRecords);
+}
+
+function watchForFailures(): void {
+  process.on("uncaughtException", (error) => logger.error("Uncaught Exception.", { error }));
+  process.on("unhandledRejection", (reason) => {
+    const eventId = captureException(reason);
+    logger.warn("Unhandled Rejection.", { reason, eventId });
+  });
+  process.on("warning", (warning) => logger.info("Warning:", { warning }));
+}
+
+/** The accounts that were signed in when the application last ran. */
+function readUserInfo(): UserInfo {
+  const user = UserData.get<{ email?: string }>("profiles-user", {});
+  const [hubUser] = UserData.get<{ email?: string }[]>("profiles-hub", []);
+  return {
+    ...(user.email && { email: user.email, tarnwellEmail: user.email }),
+    ...(hubUser?.email && { hubEmail: hubUser.email }),
+  };
+}
+
+/** Programs of the same name that came with other software would otherwise be run in place of the system's. */
+function putSystemToolsFirst(): void {
+  const folder = process.platform === "win32" ? `${process.env.SystemRoot}\\System32` : "/usr/local/bin";
+  process.env.PATH = [folder, process.env.PATH].filter(Boolean).join(delimiter);
+}
+
+function identifyDevice(): void {
+  logger.warn("ready", describeDevice(logger));
+  const { machineInfo, orvelVersion } = processContext;
+  if (!machineInfo || machineInfo.version === orvelVersion) return;
+  machineInfo.version = orvelVersion;
+  saveMachineInfo(machineInfo);
+}
+
+function listenToShell(desktopShell: DesktopShell, mainWindow: MainWindow, quitSequence: QuitSequence): void {
+  const { app, messages } = desktopShell;
+  const heldOpenings = new HeldOpenings(() => mainWindow.open());
+  const openArchive = (path: string) =>
+    heldOpenings.handle(() => {
+      sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
+    });
+
+  app.on("second-instance", () => {
+    logger.info("second-instance");
+    mainWindow.show();
+  });
+  app.on("open-file", (path) => {
+    logger.info("open-file");
+    openArchive(path);
+  });
+  app.on("activate", () => {
+    logger.info("activate");
+    mainWindow.show();
+  });
+  app.on("all-windows-closed", () => {
+    logger.info("all-windows-closed");
+    if (process.platform !== "darwin") app.quit();
+  });
+  app.on("before-quit", quitSequence.beforeQuit);
+  globalThis.promptQuit = () => quitSequence.prompt();
+  globalThis.beforeQuit = quitSequence.beforeQuit;
+
+  messages.on("main-window-ready", () => {
+    logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
+    heldOpenings.release();
+  });
+  messages.on("getAttention", () => {
+    if (app.bounceDock) app.bounceDock("critical");
+    else globalThis.mainWindow?.flash(true);
+  });
+  messages.on("updateProcessUserInfo", (_event, userInfo: UserInfo) => {
+    processContext.userInfo = userInfo;
+  });
+}
+
+function reportDamagedRecords(desktopShell: DesktopShell, keptPaths: string[]): void {
+  if (keptPaths.length === 0) return;
+  logger.error("Damaged records were set aside.", { files: keptPaths.map((path) => basename(path)) });
+  desktopShell.dialogs.showErrorBox(
+    "Some settings could not be read",
+    `Orvel has started without them. The damaged files are kept in its settings folder as:\n\n${keptPaths.map((path) => basename(path)).join("\n")}`,
+  );
+}

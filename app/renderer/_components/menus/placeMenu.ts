@@ -1,0 +1,34 @@
+export interface Rectangle {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+const MARGIN = 4;
+
+/**
+ * The upper left corner of a menu that opens below its anchor or beside it, inside the window: on the other side where
+ * this one has no room, and moved back as far as it must be.
+ */
+export function placeMenu(
+  anchor: Rectangle,
+  side: "below" | "beside",
+  menu: { width: number; height: number },
+  window: { width: number; height: number },
+): { left: number; top: number } {
+  const inside = (start: number, size: number, room: number) => Math.max(MARGIN, Math.min(start, room - size - MARGIN));
+  const fits = (start: number, size: number, room: number) => start >= MARGIN && start + size <= room - MARGIN;
+
+  let left = side === "below" ? anchor.left : anchor.right;
+  let top = side === "below" ? anchor.bottom : anchor.top;
+  if (side === "below" && !fits(top, menu.height, window.height)) {
+    const above = anchor.top - menu.height;
+    if (fits(above, menu.height, window.height)) top = above;
+  }
+  if (side === "beside" && !fits(left, menu.width, window.width)) {
+    const before = anchor.left - menu.width;
+    if (fits(before, menu.width, window.width)) left = before;
+  }
+  return { left: inside(left, menu.width, window.width), top: inside(top, menu.height, window.height) };
+}

@@ -1,0 +1,39 @@
+import type { ThemeName } from "../../shared/constants/themes.ts";
+import { themes } from "../../shared/constants/themes.ts";
+import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
+import { setRootLogger } from "../../shared/logging.ts";
+import { processContext } from "../../shared/processContext.ts";
+import { reportWindowErrors } from "./errorReporting.ts";
+import { pageContext } from "./pageContext.ts";
+import { createWindowLogger } from "./windowLogger.ts";
+
+declare global {
+  /** For add-ons. */
+  interface Window {
+    orvelPreferences: { currentThemeName: string | null };
+  }
+}
+
+// Every window runs this before its own code, so that shared code finds in a page what it finds in the main process.
+const { desktopShell } = window;
+
+Object.assign(processContext, pageContext.processContext);
+Object.assign(globalThis, {
+  process: pageContext.process,
+  sessionId: pageContext.sessionId,
+  localhostRouting: pageContext.localhostRouting,
+});
+connectBroadcast({
+  toWindow: (channel, ...args) => desktopShell.emit(channel, ...args),
+  toMainProcess: (channel, ...args) => desktopShell.send(channel, ...args),
+});
+setRootLogger(createWindowLogger());
+reportWindowErrors();
+
+window.orvelPreferences = { currentThemeName: pageContext.currentThemeName };
+desktopShell.on("osThemeChange", (_event, name: ThemeName, previousName: ThemeName | null) => {
+  const { classList } = document.documentElement;
+  if (previousName) classList.remove(themes[previousName].bodyClass);
+  classList.add(themes[name].bodyClass);
+  window.orvelPreferences.currentThemeName = name;
+});

@@ -1,0 +1,30 @@
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { type Logger, type LogLevel, type LogMethod, logLevels } from "../../shared/logging.ts";
+
+/** Errors lose everything but their class on the way to the main process. */
+function plain(meta: object): Record<string, unknown> {
+  const members = meta instanceof Error ? { error: meta } : meta;
+  return Object.fromEntries(
+    Object.entries(members).map(([name, value]: [string, unknown]) => [
+      name,
+      value instanceof Error ? (value.stack ?? value.message) : value,
+    ]),
+  );
+}
+
+/** The application's log, written by the main process. */
+export function createWindowLogger(tags: Record<string, string> = {}): Logger {
+  const log = (level: LogLevel, message: string | Error, meta: object = {}) => {
+    const error = message instanceof Error ? { stack: message.stack } : {};
+    sendIPCEvent("orvelLogger:log", level, String(message), { ...tags, ...error, ...plain(meta) });
+  };
+  const methods = logLevels.map((level): [LogLevel, LogMethod] => [
+    level,
+    (message, meta) => log(level, message, meta),
+  ]);
+  return {
+    ...(Object.fromEntries(methods) as Record<LogLevel, LogMethod>),
+    log,
+    child: (more) => createWindowLogger({ ...tags, ...more }),
+  };
+}

@@ -1,0 +1,9 @@
+/** Add-ons among the packages that the application itself is installed with, seen from its folder. */
+export const BUNDLED_ADDON_PATH = "../node_modules/@gettarnwell";
+
+const bundledAddons: readonly string[] = [];
+
+/** Whether an add-on runs even when the user has not enabled it. */
+export function isBundledAddon(name: string): boolean {
+  return bundledAddons.includes(name);
+}

@@ -1,0 +1,2 @@
+/** The accessibility checker among the browser's extensions. */
+export const AXE_DEVTOOLS = "lhdoppojpmngadmnindnejefpokejbdd";

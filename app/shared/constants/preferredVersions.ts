@@ -1,0 +1,15 @@
+import { processContext, type ProcessContext } from "../processContext.ts";
+
+const preferredVersions = {
+  mailpit: { binVersion: "1.24.1", version: "1.24.1+0" },
+  apache: { binVersion: "2.4.43", version: "2.4.43+0" },
+  nginx: { binVersion: "1.26.1", version: "1.26.1+3" },
+  php: { binVersion: "8.2.29", version: "8.2.29+0" },
+  mariadb: { binVersion: "10.11.18", version: "10.11.18+0" },
+  mysql: { binVersion: "8.4.0", version: "8.4.0+2" },
+} satisfies ProcessContext["preferredVersions"];
+
+/** The version that new sites take of each service: the one that ships with the application, if any does. */
+export function getPreferredVersions(): typeof preferredVersions {
+  return { ...preferredVersions, ...processContext.preferredVersions };
+}

@@ -1,0 +1,63 @@
+import { isOrvelBeta } from "../helpers/buildChannel.ts";
+import { DEFAULT_RESTIC_PASSWORD } from "./backup.ts";
+import { getDefaultThemeChoice } from "./themes.ts";
+
+const platform = () => globalThis.process?.platform;
+
+/** What each settings group holds until the user changes it. */
+export const defaultOrvelSettings = {
+  "new-site-defaults": {
+    /** `tarnwell` is the preferred environment. */
+    environment: "tarnwell" as "tarnwell" | "custom",
+    adminEmail: "admin@orvel.local",
+    siteLanguage: "en_US",
+    get sitesPath() {
+      return isOrvelBeta() ? "~/Orvel Beta Sites/" : "~/Orvel Sites/";
+    },
+    tld: ".local",
+    /** Whether a site made from a backup or another site begins its own backups or shares those of its source. */
+    backupHistory: "fresh" as "fresh" | "share",
+  },
+  "theme-appearance": {
+    get themeName() {
+      return getDefaultThemeChoice(platform());
+    },
+  },
+  "default-apps": {
+    get defaultTerminal() {
+      return platform() === "darwin" ? "Terminal" : "cmd";
+    },
+    defaultBrowser: "Default",
+  },
+  "system-tray": { enabled: false },
+  exporting: { filter: "*.zip, *.tar.gz, *.bz2, *.tgz" },
+  "addon-development": { enabled: false },
+  "hardware-acceleration": { enabled: true },
+  "error-reporting": { enabled: false },
+  "data-collection": { enabled: false },
+  "direnv-support": { enabled: true },
+  router: { mode: "standard" as "standard" | "localhost" },
+  "backup-settings": { defaultPassword: DEFAULT_RESTIC_PASSWORD },
+};
+
+export type OrvelSettings = typeof defaultOrvelSettings;
+export type SettingsGroup = keyof OrvelSettings;
+
+const prefixedGroups: SettingsGroup[] = ["new-site-defaults", "theme-appearance", "default-apps", "exporting"];
+
+/** The user-data record that holds a group. */
+export function getSettingsRecordName(group: SettingsGroup): string {
+  return prefixedGroups.includes(group) ? `settings-${group}` : group;
+}
+
+export interface SettingsStore {
+  get<T>(name: string, defaults: T): T;
+}
+
+/** A group as the user has it. Both the main process and the windows read it with their store. */
+export function readSettings<Group extends SettingsGroup>(store: SettingsStore, group: Group): OrvelSettings[Group] {
+  const defaults = { ...defaultOrvelSettings[group] };
+  const stored = store.get(getSettingsRecordName(group), defaults);
+  // New sites get new members of their defaults too; a stored record of another group stands alone.
+  return group === "new-site-defaults" ? { ...defaults, ...stored } : stored;
+}

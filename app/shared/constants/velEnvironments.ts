@@ -1,0 +1,7 @@
+/** Environments of a site on the main hosting platform. */
+export const VelEnvironmentEnum = {
+  Production: "production",
+  Staging: "staging",
+  Development: "development",
+} as const;
+export type VelEnvironment = (typeof VelEnvironmentEnum)[keyof typeof VelEnvironmentEnum];

@@ -1,0 +1,15 @@
+/** A WordPress version that the older hosting platform offers, as its API lists it. */
+interface TarnwellWPVersion {
+  id: string;
+  full_version?: unknown;
+}
+
+/** The id of the first offered version of the same release line, such as 6.4; null when there is none. */
+export function connectFindClosestTarnwellWP(version: string, supportedVersions: TarnwellWPVersion[]): string | null {
+  const toReleaseLine = (fullVersion: string) => fullVersion.split(".", 2).join(".");
+  const releaseLine = toReleaseLine(version);
+  const match = supportedVersions.find(
+    ({ full_version }) => typeof full_version === "string" && toReleaseLine(full_version) === releaseLine,
+  );
+  return match?.id ?? null;
+}

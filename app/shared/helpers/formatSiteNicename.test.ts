@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { formatSiteNicename } from "./formatSiteNicename.ts";
+
+test.each([
+  ["Crazy Name!", "crazy-name"],
+  ["  My   Shop 2 ", "my-shop-2"],
+  ["Café del Mar", "caf-del-mar"],
+  ["--Hello--World--", "hello-world"],
+  ["a - b", "a-b"],
+  ["A_B.c", "abc"],
+  ["日本", ""],
+])("%j becomes %j", (name, nicename) => {
+  expect(formatSiteNicename(name)).toBe(nicename);
+});

@@ -1,0 +1,13 @@
+/** Joins a folder and names below it the way of the operating system, and resolves "." and "..". */
+export function joinPaths(folder: string, ...names: string[]): string {
+  const isWindows = globalThis.process?.platform === "win32";
+  const separator = isWindows ? "\\" : "/";
+  const [root] = folder.match(isWindows ? /^(?:[\\/]{2}|[a-z]:[\\/]?|[\\/])?/i : /^\/?/)!;
+  const path = [folder.slice(root.length), ...names].join(separator);
+  const segments: string[] = [];
+  for (const segment of path.split(isWindows ? /[\\/]/ : "/")) {
+    if (segment === "..") segments.pop();
+    else if (segment && segment !== ".") segments.push(segment);
+  }
+  return root.replaceAll("/", separator) + segments.join(separator);
+}

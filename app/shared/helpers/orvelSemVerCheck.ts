@@ -1,0 +1,15 @@
+import { satisfies } from "semver";
+import { processContext } from "../processContext.ts";
+
+/** Whether an add-on or service package that asks for this range of versions runs on this version of the application. */
+export function orvelSemVerCheck(requiredVersionRange: string): boolean {
+  const version = processContext.orvelVersion ?? "";
+  if (satisfies(version, requiredVersionRange)) return true;
+  // From 5 to 9 no major version broke anything for add-ons.
+  const relaxedRange = ["5", "6", "7", "8", "9"].reduce(
+    (range, major) => range.replace(`^${major}`, `>=${major}`),
+    requiredVersionRange,
+  );
+  if (satisfies(version, relaxedRange)) return true;
+  return satisfies(version, "^3.0.0") && satisfies("2.99.99", requiredVersionRange);
+}

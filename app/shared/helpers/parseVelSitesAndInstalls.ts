@@ -1,0 +1,16 @@
+/** A site on the main hosting platform with its environments. */
+interface VelRemoteSite {
+  name: string;
+  installs?: { name?: string }[] | null;
+}
+
+/** The names that are taken on the main hosting platform. */
+export function parseVelSitesAndInstalls(sites?: VelRemoteSite[] | null): {
+  remoteSites: string[] | undefined;
+  remoteInstalls: string[] | undefined;
+} {
+  return {
+    remoteSites: sites?.map((site) => site.name),
+    remoteInstalls: sites?.flatMap((site) => site.installs?.flatMap(({ name }) => name ?? []) ?? []),
+  };
+}

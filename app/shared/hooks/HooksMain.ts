@@ -1,0 +1,97 @@
+import type { MenuItem } from "../../shell/shell.ts";
+import type { Site } from "../models/Site.ts";
+import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
+
+/** Moments at which callbacks may act, by their arguments. Add-ons declare this interface again for their own. */
+export interface ActionHooks {
+  siteAdded: [site: unknown];
+  siteDeleted: [siteId: string];
+  changeSiteDomain: [site: unknown, oldDomain: string, newDomain: string];
+  siteStarted: [site: unknown, processes: unknown[]];
+  siteStopped: [site: unknown];
+  "wordPressInstaller:standardInstall": [site: unknown];
+  "wordPressInstaller:import": [site: unknown];
+  "wordPressInstaller:import:includesWP": [site: unknown];
+  importSiteChangeDomain: [site: unknown];
+}
+
+/** Values that callbacks may replace, each followed by what they get to know besides. Open like the actions. */
+export interface FilterHooks {
+  appMenu: [menu: MenuItem[], platform: string];
+  migrations: [migrations: Record<string, { label: string; migrate(): void }>];
+  defaultSiteServices: [services: SiteServices, settings: ServiceSettings];
+  siteUrl: [url: string, site: Site];
+  siteAdminUrl: [url: string, site: Site];
+  modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
+  updateCloneSiteMetadata: [site: unknown];
+  exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
+  importSiteManifest: [manifest: unknown, site: unknown];
+  routerServiceProxyPass: [target: string, site: unknown];
+  routerServiceLocationBlocks: [blocks: string, site: unknown];
+  liveLinksServiceStartPort: [port: number, site: unknown];
+  liveLinksServiceStartHostname: [hostname: string, site: unknown];
+}
+
+interface Registration {
+  callback: (...args: unknown[]) => unknown;
+  /** Kept for hooks that go by it; actions and filters run as they were registered. */
+  priority: number;
+}
+
+type Registrations = Map<string, Registration[]>;
+
+const actions: Registrations = new Map();
+const filters: Registrations = new Map();
+
+function register(hooks: Registrations, name: string, callback: (...args: never[]) => unknown, priority: number): void {
+  const registrations = hooks.get(name) ?? [];
+  hooks.set(name, [...registrations, { callback: callback as Registration["callback"], priority }]);
+}
+
+/** Through this registry add-ons change what the application does. Each process has its own; it only grows. */
+export class HooksMain {
+  static addAction<Name extends keyof ActionHooks>(
+    name: Name,
+    callback: (...args: ActionHooks[Name]) => unknown,
+    priority = 10,
+  ): void {
+    register(actions, name, callback, priority);
+  }
+
+  /** Runs the callbacks one after another and gives their results, or nothing when there has never been one. */
+  static async doActions<Name extends keyof ActionHooks>(
+    name: Name,
+    ...args: ActionHooks[Name]
+  ): Promise<unknown[] | undefined> {
+    const registrations = actions.get(name);
+    if (!registrations) return undefined;
+    const results: unknown[] = [];
+    for (const { callback } of registrations) {
+      try {
+        results.push(await callback.apply(this, args));
+      } catch (error) {
+        const stack = error instanceof Error ? error.stack : String(error);
+        throw new Error(`Error calling "${callback.name}" method in "${name}" hook.\n\n${stack}`, { cause: error });
+      }
+    }
+    return results;
+  }
+
+  static addFilter<Name extends keyof FilterHooks>(
+    name: Name,
+    callback: (...args: FilterHooks[Name]) => FilterHooks[Name][0],
+    priority = 10,
+  ): void {
+    register(filters, name, callback, priority);
+  }
+
+  /** Hands the value through the callbacks, each of which gives the next one. */
+  static applyFilters<Name extends keyof FilterHooks>(
+    name: Name,
+    ...[value, ...args]: FilterHooks[Name]
+  ): FilterHooks[Name][0] {
+    let current: unknown = value;
+    for (const { callback } of filters.get(name) ?? []) current = callback.apply(this, [current, ...args]);
+    return current as FilterHooks[Name][0];
+  }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { connectBroadcast, sendIPCEvent } from "./sendIPCEvent.ts";
+
+function connect() {
+  const delivered: unknown[][] = [];
+  connectBroadcast({
+    toWindow: (...message) => delivered.push(["window", ...message]),
+    toMainProcess: (...message) => delivered.push(["main process", ...message]),
+  });
+  return delivered;
+}
+
+test("an event reaches the window and then the main process as a plain copy", () => {
+  const delivered = connect();
+  const site = { id: "a", startedAt: new Date(0), notes: undefined, toString: () => "a" };
+  sendIPCEvent("siteCertTrusted", site, true);
+  const copy = { id: "a", startedAt: "1970-01-01T00:00:00.000Z" };
+  expect(delivered).toEqual([
+    ["window", "siteCertTrusted", copy, true],
+    ["main process", "siteCertTrusted", copy, true],
+  ]);
+  expect(delivered[0]?.[2]).not.toHaveProperty("notes");
+});
+
+test("an absent argument arrives as null, on a channel that only an add-on knows", () => {
+  const delivered = connect();
+  const channel: string = "some-addon:refresh";
+  sendIPCEvent(channel, undefined, 1);
+  expect(delivered).toEqual([
+    ["window", channel, null, 1],
+    ["main process", channel, null, 1],
+  ]);
+});
+
+test("arguments that contain themselves reach nobody", () => {
+  const delivered = connect();
+  const circle: { self?: unknown } = {};
+  circle.self = circle;
+  expect(() => sendIPCEvent("siteAdded", circle)).toThrow("Could serialize args provided to sendIPCEvent.");
+  expect(delivered).toEqual([]);
+});
+
+test("only the compiler refuses misspelt channels and wrong arguments", () => {
+  const delivered = connect();
+  // @ts-expect-error No such channel.
+  sendIPCEvent("updateSiteStatuses", "a", "running");
+  // @ts-expect-error No such status.
+  sendIPCEvent("updateSiteStatus", "a", "walking");
+  expect(delivered).toHaveLength(4);
+});

@@ -1,0 +1,142 @@
+import { SiteServiceRole } from "../constants/siteRecords.ts";
+import { formatHomePath } from "../helpers/formatHomePath.ts";
+import { getSafePath } from "../helpers/getSafePath.ts";
+import { joinPaths } from "../helpers/joinPaths.ts";
+import { HooksMain } from "../hooks/HooksMain.ts";
+import { processContext } from "../processContext.ts";
+import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
+
+/** A site's folders. */
+interface SitePaths {
+  app: string;
+  /** Database dumps. */
+  sql: string;
+  /** What the web server serves. */
+  webRoot: string;
+  /** The site's own copies of the configuration templates. */
+  confTemplates: string;
+  logs: string;
+  /** What exists only for the running services, outside the site's folder. */
+  runData: string;
+  /** The configuration of the running services. */
+  conf: string;
+}
+
+type NamedService = SiteService & { name: string };
+
+let getStoredSite = (_id: string): SiteJSON | null => {
+  throw new Error("This process can't reach the site registry.");
+};
+
+/** Called once by each process that looks sites up by their ids. */
+export function connectSiteRegistry(getSite: typeof getStoredSite): void {
+  getStoredSite = getSite;
+}
+
+/** The members of the record, which the constructor of `Site` copies. */
+const Members = class {} as new () => SiteJSON;
+
+/**
+ * One site, with all that follows from its record. Its members may be changed; nothing of it is stored until someone
+ * hands it to the registry.
+ */
+export class Site extends Members {
+  /** A record with an id but without services is completed from the registry; what it holds itself wins. */
+  constructor(record: Partial<SiteJSON>) {
+    super();
+    const stored = record.id && !record.services ? getStoredSite(record.id) : null;
+    const members = { ...stored, ...record, ...(stored && { services: stored.services }) };
+    // Records that windows have from queries carry derived values too. They are worked out here.
+    const isOwn = ([name]: [string, unknown]) => !(name in Site.prototype);
+    Object.assign(this, Object.fromEntries(Object.entries(members).filter(isOwn)));
+  }
+
+  static find(id: string): Site | null {
+    const stored = getStoredSite(id);
+    return stored && new Site(stored);
+  }
+
+  /** What the registry stores. */
+  toJSON(): SiteJSON {
+    const record: SiteJSON & { container?: unknown } = Object.assign({}, this);
+    delete record.container;
+    // Stores of windows can turn a list into a record by index.
+    if (record.hostConnections) record.hostConnections = Object.values(record.hostConnections);
+    return record;
+  }
+
+  getService(name: string): NamedService | null {
+    const service = this.services?.[name];
+    return service ? { ...service, name } : null;
+  }
+
+  getServices(): NamedService[] {
+    return Object.entries(this.services ?? {}).map(([key, service]) => ({ ...service, name: service.name ?? key }));
+  }
+
+  getSiteServiceByRole(role: SiteServiceRole): NamedService | undefined {
+    const name = Object.keys(this.services ?? {}).find((key) => this.services[key]?.role === role);
+    return name === undefined ? undefined : this.getService(name)!;
+  }
+
+  get longPath(): string {
+    return formatHomePath(this.path);
+  }
+
+  get paths(): SitePaths {
+    const siteFolder = getSafePath(this.longPath);
+    const app = joinPaths(siteFolder, "app");
+    const runData = joinPaths(getSafePath(processContext.shellPaths!.userDataPath), "run", this.id);
+    return {
+      app,
+      sql: joinPaths(app, "sql"),
+      webRoot: joinPaths(app, "public"),
+      confTemplates: joinPaths(siteFolder, "conf"),
+      logs: joinPaths(siteFolder, "logs"),
+      runData,
+      conf: joinPaths(runData, "conf"),
+    };
+  }
+
+  get httpPort(): number | undefined {
+    return this.getSiteServiceByRole(SiteServiceRole.HTTP)?.ports?.HTTP?.[0];
+  }
+
+  /** The port for visitors. */
+  get frontendPort(): number | undefined {
+    const frontend = this.getSiteServiceByRole(SiteServiceRole.FRONTEND);
+    return frontend ? frontend.ports?.HTTP?.[0] : this.httpPort;
+  }
+
+  /** Where WordPress answers. */
+  get host(): string {
+    const isBehindFrontend = this.getSiteServiceByRole(SiteServiceRole.FRONTEND) !== undefined;
+    return chooseHost(this.domain, this.httpPort, isBehindFrontend || globalThis.localhostRouting);
+  }
+
+  /** Where visitors go. */
+  get frontendHost(): string {
+    return chooseHost(this.domain, this.frontendPort, globalThis.localhostRouting);
+  }
+
+  get url(): string {
+    return HooksMain.applyFilters("siteUrl", `${this.protocol ?? "http"}://${this.frontendHost}`, this);
+  }
+
+  get backendUrl(): string {
+    return HooksMain.applyFilters("siteUrl", `${this.protocol ?? "http"}://${this.host}`, this);
+  }
+
+  get frontendUrl(): string {
+    return this.url;
+  }
+
+  get adminUrl(): string {
+    return HooksMain.applyFilters("siteAdminUrl", `${this.backendUrl}/wp-admin/`, this);
+  }
+}
+
+/** Until the site has its ports, its domain stands in. */
+function chooseHost(domain: string, port: number | undefined, onLocalhost: boolean | undefined): string {
+  return onLocalhost && port && !globalThis.forceSiteDomainAsHost ? `localhost:${port}` : domain;
+}

@@ -1,0 +1,96 @@
+import { join } from "node:path";
+import { Acts } from "./main/Acts.ts";
+import { Application } from "./main/Application.ts";
+import { Browser } from "./main/Browser.ts";
+import { copyText } from "./main/clipboard.ts";
+import { Desktop } from "./main/Desktop.ts";
+import { Dialogs } from "./main/Dialogs.ts";
+import { Menus } from "./main/Menus.ts";
+import { Messages } from "./main/Messages.ts";
+import { createNotificationClass, Notifier } from "./main/notifications.ts";
+import { PageRequests } from "./main/PageRequests.ts";
+import { PageServer } from "./main/PageServer.ts";
+import { PlacementStore } from "./main/PlacementStore.ts";
+import { RemoteObjects } from "./main/RemoteObjects.ts";
+import { Secrets } from "./main/Secrets.ts";
+import { Theme } from "./main/Theme.ts";
+import { Windows } from "./main/Windows.ts";
+import type { DesktopShell } from "./shell.ts";
+
+interface DesktopShellOptions {
+  /** The folder that holds the application's manifest. */
+  appPath: string;
+  userDataPath: string;
+  productName: string;
+  /** The built pages, as flat files with relative addresses. */
+  pagesPath: string;
+  /** Leaves out what only tests need: `ORVEL_WINDOWS`, `ORVEL_SHELL_LOG` and `ORVEL_SHELL_ANSWERS`. */
+  production: boolean;
+}
+
+/** Builds the desktop layer. Nothing is started or written before something is asked of it. */
+export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
+  const { userDataPath, productName, pagesPath, production } = options;
+  const settings = production ? {} : process.env;
+  const areOpenedByAddress = settings.ORVEL_WINDOWS === "address";
+
+  const acts = new Acts({ logPath: settings.ORVEL_SHELL_LOG, answersPath: settings.ORVEL_SHELL_ANSWERS });
+  const messages = new Messages();
+  const remote = new RemoteObjects();
+  const theme = new Theme();
+  const desktop = new Desktop(acts);
+  const browser = new Browser(join(userDataPath, "browser"), productName);
+  const server = new PageServer(pagesPath, {
+    describe: (window) => {
+      const { documentClass, context } = windows.describe(window);
+      const { title, backgroundColor } = window.options;
+      return { title, documentClass, backgroundColor, start: { context, notices: menus.describeFor(window) } };
+    },
+    answerNow: (...asked) => requests.answerNow(...asked),
+  });
+  const windows = new Windows({
+    browser,
+    server,
+    placements: new PlacementStore(join(userDataPath, "window-bounds.json")),
+    productName,
+    areOpenedByAddress,
+    onMessage: (...received) => requests.receive(...received),
+    onAllClosed: () => app.tell("all-windows-closed"),
+  });
+  const app = new Application(options, { server, browser: areOpenedByAddress ? null : browser, windows });
+  const menus = new Menus(windows, () => app.quit());
+  const dialogs = new Dialogs(windows, acts);
+  const notifier = new Notifier(windows, acts, productName);
+  const copy = (text: string) => copyText(text, windows, acts);
+  const requests = new PageRequests({
+    messages,
+    remote,
+    menus,
+    dialogs,
+    desktop,
+    notifier,
+    theme,
+    copyText: copy,
+    quit: () => app.quit(),
+  });
+
+  return {
+    app,
+    windows,
+    messages,
+    remote,
+    dialogs,
+    menus,
+    desktop,
+    secrets: new Secrets(productName, join(userDataPath, "secrets.key")),
+    theme,
+    clipboard: { writeText: (text) => void copy(text) },
+    Notification: createNotificationClass(notifier),
+    shortcuts: {
+      register: (accelerator, listener) => menus.registerShortcut(accelerator, listener),
+      unregister: (accelerator) => menus.unregisterShortcut(accelerator),
+    },
+    // A tray icon needs a program that speaks with the desktop's panel, and no system brings one.
+    tray: () => null,
+  };
+}

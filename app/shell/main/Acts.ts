@@ -1,0 +1,51 @@
+import { appendFileSync, readFileSync } from "node:fs";
+
+export type Act =
+  | "errorBox"
+  | "messageBox"
+  | "openDialog"
+  | "saveDialog"
+  | "notification"
+  | "openExternal"
+  | "openPath"
+  | "showItemInFolder"
+  | "trashItem"
+  | "clipboard";
+
+interface PreparedAnswer {
+  act: Act;
+  /** A text that one of the arguments contains; without it every act of this name is meant. */
+  match?: string;
+  answer: unknown;
+}
+
+/**
+ * What the application does before its user's eyes. A test has the acts written down, as lines of JSON in the file
+ * `logPath`, and prepares answers in the file `answersPath`; an act with an answer is not carried out.
+ */
+export class Acts {
+  readonly #logPath: string | undefined;
+  readonly #answersPath: string | undefined;
+
+  constructor({ logPath, answersPath }: { logPath?: string; answersPath?: string }) {
+    this.#logPath = logPath;
+    this.#answersPath = answersPath;
+  }
+
+  async perform<Answer>(act: Act, args: unknown[], carryOut: () => Answer | Promise<Answer>): Promise<Answer> {
+    if (this.#logPath) appendFileSync(this.#logPath, `${JSON.stringify({ act, args })}\n`);
+    const prepared = this.#answersPath && this.#findAnswer(this.#answersPath, act, args);
+    return prepared ? (prepared.answer as Answer) : await carryOut();
+  }
+
+  #findAnswer(path: string, act: Act, args: unknown[]): PreparedAnswer | undefined {
+    const texts = listTexts(args);
+    const prepared = JSON.parse(readFileSync(path, "utf8")) as PreparedAnswer[];
+    return prepared.find(({ act: each, match = "" }) => each === act && texts.some((text) => text.includes(match)));
+  }
+}
+
+function listTexts(value: unknown): string[] {
+  if (typeof value === "string") return [value];
+  return typeof value === "object" && value !== null ? Object.values(value).flatMap(listTexts) : [];
+}

@@ -1,0 +1,329 @@
+import { randomBytes } from "node:crypto";
+import { EventEmitter } from "node:events";
+import type { FromPage, LayerNotices, PageNotices, PageState, ToPage } from "../protocol.ts";
+import type { Preventable, ShellWindow, WindowOptions } from "../shell.ts";
+import type { BrowserWindow, BrowserWindowListener } from "./BrowserWindow.ts";
+import { callListener, raiseLater } from "./failures.ts";
+import { Page, type PageListener } from "./Page.ts";
+import { keepToLimits, type Bounds, type Placement } from "./placement.ts";
+import { PreventableEvent } from "./PreventableEvent.ts";
+import { Questions } from "./Questions.ts";
+
+// Long enough for a page that loads again on a busy computer.
+const ABSENCE_MS = 4000;
+const LOADING_MS = 15_000;
+
+/** What a window needs of those who keep it. */
+export interface WindowKeeper {
+  /** Brings the window on the screen. Null where a person or a test opens its address instead. */
+  present(window: AppWindow): Promise<BrowserWindow | null>;
+  /** Tells how to reach the window when the browser can't show it. */
+  tellAddress(window: AppWindow, problem: string): void;
+  savePlacement(window: AppWindow): void;
+  onMessage(window: AppWindow, page: Page, message: FromPage): void;
+  onFocus(window: AppWindow): void;
+  onClosed(window: AppWindow): void;
+}
+
+export class AppWindow implements ShellWindow, PageListener, BrowserWindowListener {
+  readonly id: number;
+  readonly options: WindowOptions;
+  /** Every request of the window's pages carries it. */
+  readonly secret = randomBytes(32).toString("base64url");
+  readonly questions = new Questions((message) => this.tell(message));
+  placement: Placement;
+  readonly #keeper: WindowKeeper;
+  readonly #events = new EventEmitter();
+  /** Told to the browser, or to whoever opens its address. */
+  #isPresented = false;
+  #opening: Promise<void> = Promise.resolve();
+  #surface: BrowserWindow | null = null;
+  /** Null as long as no page is connected, and when the last one has gone. */
+  #page: Page | null = null;
+  /** Loading, or awaited. */
+  #nextPage: Page | null;
+  #lastPageId = 0;
+  #absence: NodeJS.Timeout | undefined;
+  #isLoaded = false;
+  #isFocused = false;
+  #wasReady = false;
+  #isShown = false;
+  #isMinimized = false;
+  #isFullScreen = false;
+  #mayClose = false;
+  #isDestroyed = false;
+
+  constructor(id: number, options: WindowOptions, placement: Placement, keeper: WindowKeeper) {
+    this.id = id;
+    this.options = options;
+    this.placement = placement;
+    this.#keeper = keeper;
+    this.#nextPage = this.#createPage();
+  }
+
+  on(event: "close", listener: (event: Preventable) => void): void;
+  on(event: "ready-to-show" | "loaded" | "show" | "minimize" | "focus" | "closed", listener: () => void): void;
+  on(event: string, listener: (event: Preventable) => void): void {
+    this.#events.on(event, listener);
+  }
+
+  isMinimized(): boolean {
+    return this.#isMinimized;
+  }
+
+  isFullScreen(): boolean {
+    return this.#isFullScreen;
+  }
+
+  isDestroyed(): boolean {
+    return this.#isDestroyed;
+  }
+
+  get isFocused(): boolean {
+    return this.#isFocused;
+  }
+
+  get isConnected(): boolean {
+    return this.#page?.isConnected === true;
+  }
+
+  /** Settled once the window's page may be shown: a window still gets its size while the browser opens it. */
+  get whenOpened(): Promise<void> {
+    return this.#opening;
+  }
+
+  /** Opens the window again when its browser has gone, and restores it when it is minimised. */
+  appear(): void {
+    this.open();
+    this.restore();
+  }
+
+  show(): void {
+    this.appear();
+    if (this.#isShown) return;
+    this.#isShown = true;
+    this.#emit("show");
+  }
+
+  /** The browser can't hide a window, so it is minimised. */
+  hide(): void {
+    this.#isShown = false;
+    this.minimize();
+  }
+
+  focus(): void {
+    this.appear();
+    this.#surface?.bringToFront();
+  }
+
+  minimize(): void {
+    this.#surface?.setState("minimized");
+    this.#setMinimized(true);
+  }
+
+  restore(): void {
+    if (this.#isMinimized) this.#surface?.setState("normal");
+    this.#setMinimized(false);
+  }
+
+  setMaximized(on: boolean): void {
+    this.#surface?.setState(on ? "maximized" : "normal");
+  }
+
+  setFullScreen(on: boolean): void {
+    this.#surface?.setState(on ? "fullscreen" : "normal");
+    this.#isFullScreen = on;
+  }
+
+  setBounds(bounds: Partial<Bounds>): void {
+    this.placement = { ...this.placement, ...bounds };
+    this.#surface?.setBounds(bounds);
+  }
+
+  moveTop(): void {
+    this.#surface?.bringToFront();
+  }
+
+  /** The browser keeps no window above others, so it only comes forward now. */
+  setAlwaysOnTop(on: boolean): void {
+    if (on) this.moveTop();
+  }
+
+  flash(on: boolean): void {
+    this.notify("attention", on && !this.#isFocused);
+  }
+
+  reload(): void {
+    this.#page?.end("reload");
+  }
+
+  openDevTools(): void {
+    this.#surface?.openDevTools();
+  }
+
+  close(): void {
+    if (!this.#isDestroyed && this.#askToClose()) this.destroy();
+  }
+
+  /** Closes the window without asking. */
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    clearTimeout(this.#absence);
+    this.#surface?.close();
+    for (const page of [this.#page, this.#nextPage]) page?.end("closed");
+    this.questions.end();
+    this.#keeper.onClosed(this);
+    this.#emit("closed");
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.tell({ type: "event", channel, args });
+  }
+
+  notify<Name extends keyof LayerNotices | keyof PageNotices>(
+    name: Name,
+    ...args: Parameters<(LayerNotices & PageNotices)[Name]>
+  ): void {
+    this.tell({ type: "notice", name, args });
+  }
+
+  tell(message: ToPage): void {
+    for (const page of [this.#page, this.#nextPage]) page?.send(message);
+  }
+
+  async getFilePath(expression: string): Promise<string> {
+    if (!this.#surface) throw new Error("This browser doesn't tell where a file is.");
+    return await this.#surface.getFilePath(expression);
+  }
+
+  /** Opens the window unless it is open already. */
+  open(): void {
+    if (this.#isPresented || this.isConnected || this.#isDestroyed) return;
+    this.#isPresented = true;
+    this.#opening = this.#keeper.present(this).then(
+      (surface) => {
+        this.#surface = surface;
+        if (this.#isDestroyed) surface?.close();
+      },
+      (error: Error) => {
+        this.#isPresented = false;
+        this.#keeper.tellAddress(this, error.message);
+      },
+    );
+  }
+
+  /** Each load of the document is a page of its own. */
+  startPage(): Page {
+    if (!this.#nextPage || this.#nextPage.isServed || !this.#nextPage.isComplete) {
+      this.#nextPage = this.#createPage();
+      this.questions.moveTo((message) => this.#nextPage?.send(message));
+    }
+    this.#nextPage.isServed = true;
+    if (this.#absence) this.#watchAbsence(LOADING_MS);
+    return this.#nextPage;
+  }
+
+  findPage(id: number): Page | undefined {
+    return [this.#page, this.#nextPage].find((page) => page?.id === id) ?? undefined;
+  }
+
+  onMessage(page: Page, message: FromPage): void {
+    this.#keeper.onMessage(this, page, message);
+  }
+
+  onConnect(page: Page): void {
+    clearTimeout(this.#absence);
+    this.#absence = undefined;
+    if (page !== this.#nextPage) return;
+    this.#page?.end("replaced");
+    this.#page = page;
+    this.#nextPage = null;
+    this.#isLoaded = false;
+    if (this.#wasReady) return;
+    this.#wasReady = true;
+    this.#emit("ready-to-show");
+    this.show();
+  }
+
+  onDisconnect(page: Page): void {
+    if (page === this.#page && !this.#isDestroyed) this.#watchAbsence(ABSENCE_MS);
+  }
+
+  /** What the page tells of itself, at each change. */
+  report({ isLoaded, isFocused }: PageState): void {
+    const hasLoaded = isLoaded && !this.#isLoaded;
+    const hasGotFocus = isFocused && !this.#isFocused;
+    this.#isLoaded = isLoaded;
+    this.#isFocused = isFocused;
+    if (hasLoaded) this.#emit("loaded");
+    if (hasGotFocus) {
+      this.notify("attention", false);
+      this.#keeper.onFocus(this);
+      this.#emit("focus");
+    }
+    this.#look().catch(raiseLater);
+  }
+
+  async mayClose(): Promise<boolean> {
+    await this.#look();
+    this.#mayClose = this.#askToClose();
+    return this.#mayClose;
+  }
+
+  onGone(browserFailure: string | null): void {
+    this.#surface = null;
+    this.#isPresented = false;
+    if (this.#isDestroyed) return;
+    // What is said from now on waits for the page that comes next.
+    this.#page?.end("replaced");
+    this.#page = null;
+    this.#nextPage ??= this.#createPage();
+    if (browserFailure !== null) this.#keeper.tellAddress(this, browserFailure);
+    else if (this.#mayClose || this.#askToClose()) this.destroy();
+    else this.open();
+  }
+
+  /** Without a browser of ours, a page that stays away is the only sign that its user closed it. */
+  #watchAbsence(patienceMs: number): void {
+    if (this.#surface) return;
+    clearTimeout(this.#absence);
+    this.#absence = setTimeout(() => this.onGone(null), patienceMs);
+  }
+
+  #askToClose(): boolean {
+    const event = new PreventableEvent();
+    this.#emit("close", event);
+    return !event.isPrevented;
+  }
+
+  #setMinimized(isMinimized: boolean): void {
+    const isNews = isMinimized && !this.#isMinimized;
+    this.#isMinimized = isMinimized;
+    if (isNews) this.#emit("minimize");
+  }
+
+  async #look(): Promise<void> {
+    // A window that goes meanwhile has no place any more.
+    const seen = await this.#surface?.look().catch(() => null);
+    if (!seen) return;
+    this.#setMinimized(seen.state === "minimized");
+    this.#isFullScreen = seen.state === "fullscreen";
+    if (seen.state === "normal") {
+      const allowed = keepToLimits(seen.bounds, this.placement, this.options);
+      if (allowed !== seen.bounds) this.#surface?.setBounds(allowed);
+      this.placement = { ...allowed, isMaximized: false };
+    }
+    if (seen.state === "maximized") this.placement = { ...this.placement, isMaximized: true };
+    this.#keeper.savePlacement(this);
+  }
+
+  #createPage(): Page {
+    return new Page(++this.#lastPageId, this);
+  }
+
+  /** A listener's failure is its own: it neither keeps a window open nor ends its connection. */
+  #emit(event: string, ...args: unknown[]): void {
+    callListener(() => this.#events.emit(event, ...args));
+  }
+}

@@ -1,0 +1,139 @@
+import { spawn } from "node:child_process";
+import { EventEmitter } from "node:events";
+import type { ShellApp } from "../shell.ts";
+import type { Browser } from "./Browser.ts";
+import { callListener } from "./failures.ts";
+import { InstanceLock } from "./InstanceLock.ts";
+import type { PageServer } from "./PageServer.ts";
+import { PreventableEvent } from "./PreventableEvent.ts";
+import { registerScheme } from "./registerScheme.ts";
+import { getUserFolder } from "./userFolders.ts";
+import type { Windows } from "./Windows.ts";
+
+/** Tells a process that the one which started it is about to end. */
+const RELAUNCHED = "ORVEL_RELAUNCHED";
+const WAIT_FOR_LAST_RUN_MS = 30_000;
+
+interface Collaborators {
+  server: PageServer;
+  /** Null when no window is opened by this process. */
+  browser: Browser | null;
+  windows: Windows;
+}
+
+interface Options {
+  appPath: string;
+  userDataPath: string;
+  productName: string;
+}
+
+export class Application implements ShellApp {
+  readonly appPath: string;
+  readonly userDataPath: string;
+  readonly executablePath = process.execPath;
+  readonly #productName: string;
+  readonly #collaborators: Collaborators;
+  readonly #events = new EventEmitter();
+  readonly #lock: InstanceLock;
+  /** Starts of further instances before anyone listened. */
+  #unheard: string[][] = [];
+  #ready: Promise<void> | null = null;
+  #willRelaunch = false;
+
+  constructor({ appPath, userDataPath, productName }: Options, collaborators: Collaborators) {
+    this.appPath = appPath;
+    this.userDataPath = userDataPath;
+    this.#productName = productName;
+    this.#collaborators = collaborators;
+    this.#lock = new InstanceLock(userDataPath, (text) => this.#hearSecondInstance(text));
+  }
+
+  getPath(name: "home" | "temp" | "downloads" | "desktop"): string {
+    return getUserFolder(name);
+  }
+
+  requestSingleInstanceLock(): boolean {
+    const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
+    delete process.env[RELAUNCHED];
+    if (!this.#lock.take(JSON.stringify(process.argv), patienceMs)) return false;
+    // The browser takes its time: it starts while the application still loads.
+    void this.whenReady();
+    return true;
+  }
+
+  registerScheme(scheme: string): void {
+    registerScheme(scheme, this.#productName).catch((error: Error) => {
+      process.stderr.write(`Links of ${scheme}: don't reach ${this.#productName}: ${error.message}\n`);
+    });
+  }
+
+  disableHardwareAcceleration(): void {
+    this.#collaborators.browser?.disableHardwareAcceleration();
+  }
+
+  whenReady(): Promise<void> {
+    this.#ready ??= this.#start();
+    return this.#ready;
+  }
+
+  focus(): void {
+    this.#collaborators.windows.findCurrent()?.focus();
+  }
+
+  quit(): void {
+    const event = new PreventableEvent();
+    callListener(() => this.#events.emit("before-quit", event));
+    if (event.isPrevented || !this.#collaborators.windows.closeAll()) return;
+    callListener(() => this.#events.emit("quit"));
+    this.exit(0);
+  }
+
+  exit(code: number): void {
+    this.#collaborators.browser?.stop();
+    process.exit(code);
+  }
+
+  relaunch(): void {
+    if (this.#willRelaunch) return;
+    this.#willRelaunch = true;
+    process.once("exit", () => {
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+        env: { ...process.env, [RELAUNCHED]: "1" },
+        detached: true,
+        stdio: "inherit",
+      }).unref();
+    });
+  }
+
+  on(event: string, listener: (...args: never[]) => void): void {
+    if (event === "ready") {
+      void this.whenReady().then(() => callListener(listener as () => void));
+      return;
+    }
+    this.#events.on(event, listener as (...args: unknown[]) => void);
+    if (event === "second-instance") for (const argv of this.#unheard.splice(0)) this.tell(event, argv);
+  }
+
+  off(event: string, listener: (...args: never[]) => void): void {
+    this.#events.off(event, listener as (...args: unknown[]) => void);
+  }
+
+  tell(event: "second-instance" | "all-windows-closed", ...args: unknown[]): void {
+    callListener(() => this.#events.emit(event, ...args));
+  }
+
+  async #start(): Promise<void> {
+    // A second interrupt ends the process at once.
+    for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => this.quit());
+    // A browser that can't start is told with the first window.
+    this.#collaborators.browser?.start().catch(() => undefined);
+    await this.#collaborators.server.listen();
+  }
+
+  #hearSecondInstance(text: string): void {
+    const argv: unknown = JSON.parse(text || "[]");
+    if (!Array.isArray(argv)) return;
+    if (this.#events.listenerCount("second-instance") > 0) this.tell("second-instance", argv);
+    else this.#unheard.push(argv.map(String));
+  }
+}

@@ -1,0 +1,153 @@
+import { existsSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { buildPages } from "../testing/buildPages.ts";
+import { startApplication, type TestApplication } from "../testing/startApplication.ts";
+import { startDisplay } from "../testing/startDisplay.ts";
+import { createTemporaryFolder } from "../testing/temporaryFolder.ts";
+import { findBrowser } from "./findBrowser.ts";
+
+let pagesPath: string;
+let display: Awaited<ReturnType<typeof startDisplay>>;
+
+beforeAll(async () => {
+  [pagesPath, display] = await Promise.all([buildPages(), startDisplay()]);
+});
+afterAll(async () => {
+  display.end();
+  await rm(pagesPath, { recursive: true });
+});
+
+/** A browser that can also be reached the way tests reach one. */
+function createOpenBrowser(): string {
+  const path = join(createTemporaryFolder(), "browser");
+  writeFileSync(path, `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`, { mode: 0o755 });
+  return path;
+}
+
+function start(userDataPath: string, browser = createOpenBrowser()): Promise<TestApplication> {
+  const env = { DISPLAY: display.name, WAYLAND_DISPLAY: "", ORVEL_BROWSER: browser };
+  return startApplication({ userDataPath, pagesPath, env });
+}
+
+async function openWindow(application: TestApplication): Promise<void> {
+  await application.run((shell, kept) => {
+    kept.events = [];
+    kept.window = shell.windows.open({
+      page: "app",
+      title: "Test",
+      width: 700,
+      height: 500,
+      backgroundColor: "white",
+      rememberBoundsAs: "main",
+    });
+    kept.window.on("close", (event: { preventDefault(): void }) => {
+      kept.events.push("close");
+      if (kept.mustStay) event.preventDefault();
+    });
+    for (const event of ["ready-to-show", "closed"]) kept.window.on(event, () => kept.events.push(event));
+  });
+  await waitForEvents(application, ["ready-to-show"]);
+}
+
+async function waitForEvents(application: TestApplication, events: string[]): Promise<void> {
+  await expect.poll(() => application.run((_shell, kept) => kept.events), { timeout: 15_000 }).toEqual(events);
+}
+
+async function findPage(userDataPath: string): Promise<Page> {
+  const browser = await vi.waitFor(
+    () => {
+      const [port] = readFileSync(join(userDataPath, "browser/DevToolsActivePort"), "utf8").split("\n");
+      return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    },
+    { timeout: 10_000 },
+  );
+  onTestFinished(() => browser.close());
+  // Without a listener the test's own connection would answer the browser's question.
+  browser.contexts()[0]?.on("dialog", () => undefined);
+  return await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], { timeout: 10_000 });
+}
+
+/** The browser marks its profile with its process as long as it runs. */
+function findBrowserProcess(userDataPath: string): number | null {
+  try {
+    return Number(readlinkSync(join(userDataPath, "browser/SingletonLock")).split("-").at(-1));
+  } catch {
+    return null;
+  }
+}
+
+const closeAsUser = (page: Page) => page.close({ runBeforeUnload: true });
+
+test("a window is asked before its user closes it, and keeps its page when it stays", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  await openWindow(application);
+  const page = await findPage(userDataPath);
+
+  await application.run((_shell, kept) => (kept.mustStay = true));
+  await page.evaluate(() => (document.title = "Changed"));
+  await closeAsUser(page);
+  await waitForEvents(application, ["ready-to-show", "close"]);
+  expect(await page.title()).toBe("Changed");
+
+  await page.reload();
+  expect(await page.title()).toBe("Test");
+
+  // Gone without a question, as after a crash, it opens again.
+  await page.close();
+  await waitForEvents(application, ["ready-to-show", "close", "close"]);
+  const again = await findPage(userDataPath);
+  await again.getByRole("heading").waitFor();
+
+  await application.run((_shell, kept) => (kept.mustStay = false));
+  await closeAsUser(again);
+  await waitForEvents(application, ["ready-to-show", "close", "close", "close", "closed"]);
+});
+
+test("a window tells the paths of chosen files, and stands where it stood", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  await openWindow(application);
+  const page = await findPage(userDataPath);
+  const file = join(userDataPath, "a site’s archive.zip");
+  writeFileSync(file, "");
+  const protocol = await page.context().newCDPSession(page);
+  const { result } = await protocol.send("Runtime.evaluate", { expression: "document.querySelector('input')" });
+  await protocol.send("DOM.setFileInputFiles", { files: [file], objectId: result.objectId });
+  const path = await page.evaluate(() => {
+    const chosen = document.querySelector("input")?.files?.[0];
+    return chosen && window.desktopShell.getFilePath(chosen);
+  });
+  expect(path).toBe(file);
+
+  await application.run((_shell, kept) => kept.window.setBounds({ x: 30, y: 40, width: 640 }));
+  const placementPath = join(userDataPath, "window-bounds.json");
+  const bounds = { main: { x: 30, y: 40, width: 640, height: 500, isMaximized: false } };
+  await expect.poll(() => existsSync(placementPath) && JSON.parse(readFileSync(placementPath, "utf8"))).toEqual(bounds);
+
+  // The browser of the killed application is still ending when the next one starts.
+  await application.kill();
+  const next = await start(userDataPath);
+  await openWindow(next);
+  const nextPage = await findPage(userDataPath);
+  expect(await nextPage.evaluate(() => [screenX, screenY, outerWidth, outerHeight])).toEqual([30, 40, 640, 500]);
+});
+
+test("an application whose browser is gone goes on, tells where its window is, and opens it again", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  await openWindow(application);
+  process.kill(findBrowserProcess(userDataPath) ?? NaN, "SIGKILL");
+  const address = await application.nextAddress();
+  expect(application.output).toContain("The browser ended with SIGKILL");
+  expect((await fetch(address, { redirect: "manual" })).status).toBe(303);
+
+  await application.run((_shell, kept) => kept.window.show());
+  await (await findPage(userDataPath)).getByRole("heading").waitFor();
+  await application.run((shell) => setTimeout(() => shell.app.quit()) && undefined);
+  await expect.poll(() => application.process.exitCode).toBe(0);
+  await expect.poll(() => findBrowserProcess(userDataPath), { timeout: 10_000 }).toBe(null);
+});

@@ -1,0 +1,66 @@
+import { stat } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { ShellDesktop } from "../shell.ts";
+import type { Acts } from "./Acts.ts";
+import { runProgram } from "./runProgram.ts";
+import { moveToTrash } from "./trash.ts";
+
+export class Desktop implements ShellDesktop {
+  readonly #acts: Acts;
+
+  constructor(acts: Acts) {
+    this.#acts = acts;
+  }
+
+  async openExternal(url: string): Promise<void> {
+    const { protocol, href } = new URL(url);
+    if (protocol !== "http:" && protocol !== "https:")
+      throw new Error(`Only web addresses are opened, not ${protocol}`);
+    await this.#acts.perform("openExternal", [url], () => open(href));
+  }
+
+  async openPath(path: string): Promise<void> {
+    await this.#acts.perform("openPath", [path], async () => {
+      await stat(path);
+      await open(resolve(path));
+    });
+  }
+
+  showItemInFolder(path: string): void {
+    this.#acts
+      .perform("showItemInFolder", [path], () => showInFolder(resolve(path)))
+      .catch((error: Error) => {
+        process.stderr.write(`${path} can't be shown in its folder: ${error.message}\n`);
+      });
+  }
+
+  async trashItem(path: string): Promise<void> {
+    await this.#acts.perform("trashItem", [path], () => moveToTrash(resolve(path)));
+  }
+}
+
+/** `target` is a web address or an absolute path, so that no program takes it for an option. */
+async function open(target: string): Promise<void> {
+  if (process.platform === "darwin") await runProgram("open", [target]);
+  else if (process.platform === "win32") {
+    await runProgram("powershell", ["-NoProfile", "-Command", "Start-Process -FilePath $env:TARGET"], {
+      env: { TARGET: target },
+    });
+  } else await runProgram("xdg-open", [target], { mayStay: true });
+}
+
+async function showInFolder(path: string): Promise<void> {
+  if (process.platform === "darwin") await runProgram("open", ["-R", path]);
+  // The explorer reports a failure whatever happens.
+  else if (process.platform === "win32") await runProgram("explorer", [`/select,${path}`]).catch(() => undefined);
+  else {
+    const manager = "org.freedesktop.FileManager1";
+    const place = ["--session", "--dest", manager, "--object-path", "/org/freedesktop/FileManager1"];
+    const items = JSON.stringify([pathToFileURL(path).href]);
+    // Not every file manager can point at an item.
+    await runProgram("gdbus", ["call", ...place, "--method", `${manager}.ShowItems`, items, ""]).catch(() =>
+      open(dirname(path)),
+    );
+  }
+}

@@ -1,0 +1,131 @@
+import type { WebSocket } from "ws";
+import { socketEnds, type FromPage, type ToPage } from "../protocol.ts";
+
+const MAX_WAITING = 10_000;
+const WAIT_FOR_SENT_MS = 1000;
+
+/** How many messages the page has sent, and how many it got. */
+export interface PageCounts {
+  sent: number;
+  received: number;
+}
+
+export interface PageListener {
+  onMessage(page: Page, message: FromPage): void;
+  onConnect(page: Page): void;
+  onDisconnect(page: Page): void;
+}
+
+/**
+ * One load of a window's document. Messages wait while it has no connection and reach it in order; when some were lost
+ * with a connection, the page is told to load again.
+ */
+export class Page {
+  readonly id: number;
+  /** The document has gone out. */
+  isServed = false;
+  readonly #listener: PageListener;
+  #socket: WebSocket | null = null;
+  #waiting: string[] = [];
+  #isComplete = true;
+  #sentCount = 0;
+  #receivedCount = 0;
+  readonly #waitingForCount = new Set<{ count: number; reached(): void }>();
+
+  constructor(id: number, listener: PageListener) {
+    this.id = id;
+    this.#listener = listener;
+  }
+
+  /** False once messages to the page were lost. */
+  get isComplete(): boolean {
+    return this.#isComplete;
+  }
+
+  get isConnected(): boolean {
+    return this.#socket !== null;
+  }
+
+  send(message: ToPage): void {
+    const text = JSON.stringify(message);
+    const socket = this.#socket;
+    if (socket && socket.readyState === socket.OPEN) this.#transmit(socket, text);
+    else if (this.#isComplete) this.#waiting.push(text);
+    if (this.#waiting.length > MAX_WAITING) {
+      this.#isComplete = false;
+      this.#waiting = [];
+    }
+  }
+
+  connect(socket: WebSocket, counts: PageCounts): void {
+    // Synchronous requests bring messages too, perhaps more since the page counted.
+    const hasAll = counts.sent <= this.#receivedCount && counts.received === this.#sentCount;
+    if (!this.#isComplete || !hasAll) {
+      socket.close(socketEnds.reload);
+      return;
+    }
+    this.#socket?.terminate();
+    this.#socket = socket;
+    socket.on("message", (data: Buffer, isBinary) => {
+      const message = isBinary ? null : readMessage(data.toString());
+      if (message) this.receive(message);
+      else socket.close(1007, "This is not a message.");
+    });
+    // What ends a connection, such as a message over the limit, is told by its end too.
+    socket.on("error", () => undefined);
+    socket.on("close", () => {
+      if (this.#socket !== socket) return;
+      this.#socket = null;
+      this.#listener.onDisconnect(this);
+    });
+    for (const text of this.#waiting.splice(0)) this.#transmit(socket, text);
+    this.#listener.onConnect(this);
+  }
+
+  receive(message: FromPage): void {
+    this.#receivedCount++;
+    this.#listener.onMessage(this, message);
+    for (const waiting of this.#waitingForCount) if (this.#receivedCount >= waiting.count) waiting.reached();
+  }
+
+  /** Waits until this many messages of the page were handled, but not for long: they may be lost. */
+  async whenReceived(count: number): Promise<void> {
+    if (this.#receivedCount >= count) return;
+    const { promise, resolve: reached } = Promise.withResolvers<void>();
+    const waiting = { count, reached };
+    this.#waitingForCount.add(waiting);
+    const timer = setTimeout(reached, WAIT_FOR_SENT_MS);
+    await promise;
+    clearTimeout(timer);
+    this.#waitingForCount.delete(waiting);
+  }
+
+  end(reason: keyof typeof socketEnds): void {
+    this.#isComplete = false;
+    this.#waiting = [];
+    this.#socket?.close(socketEnds[reason]);
+  }
+
+  #transmit(socket: WebSocket, text: string): void {
+    this.#sentCount++;
+    socket.send(text);
+  }
+}
+
+const types: readonly string[] = ["send", "invoke", "call", "answer"] satisfies FromPage["type"][];
+
+export function readMessage(text: string): FromPage | null {
+  try {
+    const message: unknown = JSON.parse(text);
+    return isMessage(message) ? message : null;
+  } catch {
+    return null;
+  }
+}
+
+export function isMessage(value: unknown): value is FromPage {
+  if (typeof value !== "object" || value === null || !("type" in value)) return false;
+  return (
+    types.includes(String(value.type)) && (value.type === "answer" || ("args" in value && Array.isArray(value.args)))
+  );
+}

@@ -1,0 +1,259 @@
+import { randomBytes, timingSafeEqual } from "node:crypto";
+import { once } from "node:events";
+import { readFile } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, resolve, sep } from "node:path";
+import type { Duplex } from "node:stream";
+import { WebSocketServer, type WebSocket } from "ws";
+import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
+import type { AppWindow } from "./AppWindow.ts";
+import { hasCode } from "./failures.ts";
+import { isMessage, type Page } from "./Page.ts";
+import { completeDocument, pageHeaders, type PageDocument } from "./pageDocument.ts";
+
+const MAX_MESSAGE_BYTES = 8 * 1024 * 1024;
+const HEARTBEAT_MS = 10_000;
+const COOKIE = "window";
+
+const contentTypes: Record<string, string> = {
+  ".css": "text/css; charset=utf-8",
+  ".gif": "image/gif",
+  ".html": "text/html; charset=utf-8",
+  ".ico": "image/x-icon",
+  ".jpg": "image/jpeg",
+  ".js": "text/javascript; charset=utf-8",
+  ".json": "application/json",
+  ".map": "application/json",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".txt": "text/plain; charset=utf-8",
+  ".webp": "image/webp",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+};
+
+/** What the server gets from those who know the windows' content. */
+export interface PageSource {
+  describe(window: AppWindow): Omit<PageDocument, "start"> & { start: Omit<PageDocument["start"], "page"> };
+  answerNow(window: AppWindow, page: Page, ask: SyncRequest["ask"]): SyncAnswer;
+}
+
+class Refusal extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+/**
+ * Serves the windows' pages and their messages, to the windows alone: whoever speaks with this server can do what the
+ * application can. Each window has a path of its own (`/w/<id>/`) and a secret in a cookie that goes to no other path.
+ */
+export class PageServer {
+  readonly #pagesPath: string;
+  readonly #source: PageSource;
+  readonly #server = createServer((request, response) => void this.#serve(request, response));
+  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+  readonly #windows = new Map<number, AppWindow>();
+  /** Each lets one browser in, once. */
+  readonly #tickets = new Map<string, AppWindow>();
+  #listening: Promise<void> | null = null;
+  #host = "";
+
+  constructor(pagesPath: string, source: PageSource) {
+    this.#pagesPath = resolve(pagesPath);
+    this.#source = source;
+    this.#server.on("upgrade", (request, socket, head) => this.#upgrade(request, socket, head));
+  }
+
+  listen(): Promise<void> {
+    this.#listening ??= this.#listen();
+    return this.#listening;
+  }
+
+  get origin(): string {
+    return `http://${this.#host}`;
+  }
+
+  admit(window: AppWindow): void {
+    this.#windows.set(window.id, window);
+  }
+
+  forget(window: AppWindow): void {
+    this.#windows.delete(window.id);
+    for (const [ticket, owner] of this.#tickets) if (owner === window) this.#tickets.delete(ticket);
+  }
+
+  /** Opens the window in a browser that has the cookie. */
+  getAddress(window: AppWindow): string {
+    return `${this.origin}/w/${window.id}/open`;
+  }
+
+  /** Opens the window in any browser of this machine, once. */
+  createTicketAddress(window: AppWindow): string {
+    const ticket = randomBytes(32).toString("base64url");
+    this.#tickets.set(ticket, window);
+    return `${this.getAddress(window)}?ticket=${ticket}`;
+  }
+
+  getCookie(window: AppWindow) {
+    return { name: COOKIE, value: window.secret, path: `/w/${window.id}/` };
+  }
+
+  async #listen(): Promise<void> {
+    this.#server.listen(0, "127.0.0.1");
+    await once(this.#server, "listening");
+    this.#host = `127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
+    const alive = new WeakSet<WebSocket>();
+    this.#sockets.on("connection", (socket: WebSocket) => {
+      alive.add(socket);
+      socket.on("pong", () => alive.add(socket));
+    });
+    setInterval(() => {
+      for (const socket of this.#sockets.clients) {
+        if (!alive.delete(socket)) socket.terminate();
+        else socket.ping();
+      }
+    }, HEARTBEAT_MS).unref();
+  }
+
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    try {
+      await this.#answer(request, response);
+    } catch (error) {
+      const { status, message } =
+        error instanceof Refusal ? error : new Refusal(500, error instanceof Error ? error.message : String(error));
+      response.writeHead(status, { ...pageHeaders, "Content-Type": contentTypes[".txt"] }).end(message);
+      // What is left of a body that nobody wants must go by, so that the answer is read.
+      request.resume();
+    }
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { window, name, query } = this.#check(request);
+    if (name === "sync") {
+      if (request.method !== "POST") throw new Refusal(405, "Messages are posted.");
+      this.#checkOrigin(request);
+      const answer = await this.#answerNow(window, await readJson(request));
+      response.writeHead(200, { ...pageHeaders, "Content-Type": contentTypes[".json"] }).end(JSON.stringify(answer));
+      return;
+    }
+    if (request.method !== "GET") throw new Refusal(405, "Pages are only read.");
+    if (name === "open") {
+      await window.whenOpened;
+      const cookie = query.has("ticket") && {
+        "Set-Cookie": `${COOKIE}=${window.secret}; Path=/w/${window.id}/; HttpOnly; SameSite=Strict`,
+      };
+      response.writeHead(303, { ...pageHeaders, ...cookie, Location: `${window.options.page}.html` }).end();
+      return;
+    }
+    const content = await this.#readPageFile(name);
+    const headers = { ...pageHeaders, "Content-Type": contentTypes[extname(name)] ?? "application/octet-stream" };
+    if (name !== `${window.options.page}.html`) response.writeHead(200, headers).end(content);
+    else response.writeHead(200, headers).end(this.#completePage(window, content.toString()));
+  }
+
+  #completePage(window: AppWindow, html: string): string {
+    const page = window.startPage();
+    const { start, ...document } = this.#source.describe(window);
+    return completeDocument(html, { ...document, start: { ...start, page: page.id } });
+  }
+
+  async #answerNow(window: AppWindow, body: unknown): Promise<SyncAnswer> {
+    const { page: id, sentCount, unsent, ask } = body as SyncRequest;
+    const page = window.findPage(id);
+    if (!page) throw new Refusal(409, "Another page took the place of this one.");
+    if (!Array.isArray(unsent) || !unsent.every(isMessage)) throw new Refusal(400, "These are no messages.");
+    await page.whenReceived(sentCount - unsent.length);
+    for (const message of unsent) page.receive(message);
+    return this.#source.answerNow(window, page, ask);
+  }
+
+  #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    try {
+      const { window, name, query } = this.#check(request);
+      this.#checkOrigin(request);
+      if (name !== "socket") throw new Refusal(404, "There is nothing to connect to.");
+      this.#sockets.handleUpgrade(request, socket, head, (connection) => {
+        this.#sockets.emit("connection", connection, request);
+        const page = window.findPage(Number(query.get("page")));
+        if (!page) return connection.close(socketEnds.replaced);
+        page.connect(connection, { sent: Number(query.get("sent")), received: Number(query.get("received")) });
+      });
+    } catch (error) {
+      const { status, message } = error instanceof Refusal ? error : new Refusal(500, String(error));
+      socket.on("error", () => undefined);
+      socket.end(
+        `HTTP/1.1 ${status} Refused\r\nConnection: close\r\nContent-Length: ${Buffer.byteLength(message)}\r\n\r\n${message}`,
+      );
+    }
+  }
+
+  /** Which window asks, and for what. */
+  #check(request: IncomingMessage): { window: AppWindow; name: string; query: URLSearchParams } {
+    // Another name for this machine is how a page from outside would get past the browser's own checks.
+    if (request.headers.host !== this.#host) throw new Refusal(403, "This server has another name.");
+    const [, id, name, query] = /^\/w\/(\d+)\/([^?]*)\??(.*)$/.exec(request.url ?? "") ?? [];
+    const window = this.#windows.get(Number(id));
+    if (!window || name === undefined) throw new Refusal(404, "There is nothing here.");
+    const parameters = new URLSearchParams(query);
+    const ticket = name === "open" ? parameters.get("ticket") : null;
+    if (!hasSecret(request, window.secret) && (ticket === null || !this.#redeem(ticket, window))) {
+      throw new Refusal(401, "Only the application opens its windows, and each address that it gives works once.");
+    }
+    return { window, name, query: parameters };
+  }
+
+  #checkOrigin(request: IncomingMessage): void {
+    if (request.headers.origin !== this.origin) throw new Refusal(403, "Pages from elsewhere have no access.");
+  }
+
+  #redeem(ticket: string, window: AppWindow): boolean {
+    const found = [...this.#tickets].find(([each, owner]) => owner === window && isSame(each, ticket));
+    return found !== undefined && this.#tickets.delete(found[0]);
+  }
+
+  async #readPageFile(name: string): Promise<Buffer> {
+    try {
+      const path = resolve(this.#pagesPath, decodeURIComponent(name));
+      if (path.startsWith(this.#pagesPath + sep)) return await readFile(path);
+    } catch (error) {
+      const isAbsent =
+        error instanceof URIError || hasCode(error, "ENOENT", "EISDIR", "ENOTDIR", "ERR_INVALID_ARG_VALUE");
+      if (!isAbsent) throw error;
+    }
+    throw new Refusal(404, "There is no such file.");
+  }
+}
+
+function hasSecret(request: IncomingMessage, secret: string): boolean {
+  const cookies = (request.headers.cookie ?? "").split(/; ?/);
+  return cookies.some((cookie) => isSame(cookie, `${COOKIE}=${secret}`));
+}
+
+function isSame(given: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  const tooLarge = new Refusal(413, "This message is too large.");
+  if (Number(request.headers["content-length"]) > MAX_MESSAGE_BYTES) throw tooLarge;
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > MAX_MESSAGE_BYTES) throw tooLarge;
+    chunks.push(chunk);
+  }
+  try {
+    const value: unknown = JSON.parse(Buffer.concat(chunks).toString());
+    if (typeof value === "object" && value !== null) return value;
+  } catch {
+    // Told below.
+  }
+  throw new Refusal(400, "This message is not JSON.");
+}

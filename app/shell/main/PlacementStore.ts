@@ -1,0 +1,40 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import type { Placement } from "./placement.ts";
+
+/** Remembers where windows stood, by their name, in one file. */
+export class PlacementStore {
+  readonly #path: string;
+
+  constructor(path: string) {
+    this.#path = path;
+  }
+
+  read(name: string): Placement | null {
+    const placement = this.#readAll()[name];
+    return isPlacement(placement) ? placement : null;
+  }
+
+  write(name: string, placement: Placement): void {
+    const all = this.#readAll();
+    if (JSON.stringify(all[name]) === JSON.stringify(placement)) return;
+    mkdirSync(dirname(this.#path), { recursive: true });
+    writeFileSync(`${this.#path}.tmp`, JSON.stringify({ ...all, [name]: placement }));
+    renameSync(`${this.#path}.tmp`, this.#path);
+  }
+
+  #readAll(): Record<string, unknown> {
+    try {
+      return { ...(JSON.parse(readFileSync(this.#path, "utf8")) as object) };
+    } catch {
+      // Absent or damaged, the windows just open in their first place.
+      return {};
+    }
+  }
+}
+
+function isPlacement(value: unknown): value is Placement {
+  if (typeof value !== "object" || value === null) return false;
+  const { x, y, width, height } = value as Record<string, unknown>;
+  return [x, y, width, height].every(Number.isFinite);
+}

@@ -1,0 +1,151 @@
+import type { FromPage } from "../protocol.ts";
+import type { ShellWindow, ShellWindows, WindowOptions } from "../shell.ts";
+import { AppWindow, type WindowKeeper } from "./AppWindow.ts";
+import type { Browser } from "./Browser.ts";
+import { BrowserWindow } from "./BrowserWindow.ts";
+import type { Page } from "./Page.ts";
+import type { PageServer } from "./PageServer.ts";
+import type { PlacementStore } from "./PlacementStore.ts";
+
+type DescribePage = Parameters<ShellWindows["describePages"]>[0];
+
+// What pages do without asking the user.
+const permissions = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite"];
+
+interface Collaborators {
+  browser: Browser;
+  server: PageServer;
+  placements: PlacementStore;
+  productName: string;
+  /** Whoever started the application opens the windows, by the addresses that it prints. */
+  areOpenedByAddress: boolean;
+  onMessage(window: AppWindow, page: Page, message: FromPage): void;
+  onAllClosed(): void;
+}
+
+export class Windows implements ShellWindows, WindowKeeper {
+  readonly #collaborators: Collaborators;
+  #windows: AppWindow[] = [];
+  #focusedLast: AppWindow | null = null;
+  #dialogWindow: AppWindow | null = null;
+  #lastId = 0;
+  #isClosingAll = false;
+  describe: DescribePage = () => ({ documentClass: "", context: {} });
+
+  constructor(collaborators: Collaborators) {
+    this.#collaborators = collaborators;
+  }
+
+  open(options: WindowOptions): ShellWindow {
+    const window = this.#create(options);
+    this.#windows.push(window);
+    return window;
+  }
+
+  describePages(describe: DescribePage): void {
+    this.describe = describe;
+  }
+
+  all(): AppWindow[] {
+    return [...this.#windows];
+  }
+
+  focused(): AppWindow | null {
+    return this.#windows.find((window) => window.isFocused) ?? null;
+  }
+
+  /** The window that the user sees or saw last; null when none is open. */
+  findCurrent(): AppWindow | null {
+    return this.focused() ?? this.#focusedLast ?? this.#windows.at(-1) ?? null;
+  }
+
+  /** A small window for dialogs alone, which stays until `closeIdleDialogWindow`. */
+  openDialogWindow(title: string): AppWindow {
+    this.#dialogWindow ??= this.#create({
+      page: "dialog",
+      title,
+      width: 720,
+      height: 520,
+      backgroundColor: "transparent",
+    });
+    return this.#dialogWindow;
+  }
+
+  closeIdleDialogWindow(): void {
+    if (this.#dialogWindow?.questions.isEmpty) this.#dialogWindow.destroy();
+  }
+
+  /** False when a window stays open. */
+  closeAll(): boolean {
+    this.#isClosingAll = true;
+    for (const window of this.all()) window.close();
+    this.#isClosingAll = false;
+    return this.#windows.length === 0;
+  }
+
+  async present(window: AppWindow): Promise<BrowserWindow | null> {
+    const { browser, server, areOpenedByAddress } = this.#collaborators;
+    await server.listen();
+    if (areOpenedByAddress) {
+      const line = { window: window.options.page, address: server.createTicketAddress(window) };
+      process.stdout.write(`${JSON.stringify(line)}\n`);
+      return null;
+    }
+    await browser.start();
+    const { name, value, path } = server.getCookie(window);
+    const cookie = { name, value, path, domain: "127.0.0.1", httpOnly: true, sameSite: "Strict" };
+    await Promise.all([
+      browser.command("Storage.setCookies", { cookies: [cookie] }),
+      browser.command("Browser.grantPermissions", { origin: server.origin, permissions }),
+    ]);
+    const surface = new BrowserWindow(browser, window);
+    await surface.open(server.getAddress(window), window.placement);
+    return surface;
+  }
+
+  tellAddress(window: AppWindow, problem: string): void {
+    const { server, productName } = this.#collaborators;
+    const address = server.createTicketAddress(window);
+    process.stderr.write(
+      `${productName} can't show its window here (${problem}) It opens in a browser at ${address}\n`,
+    );
+  }
+
+  savePlacement(window: AppWindow): void {
+    const name = window.options.rememberBoundsAs;
+    if (name) this.#collaborators.placements.write(name, window.placement);
+  }
+
+  onMessage(window: AppWindow, page: Page, message: FromPage): void {
+    this.#collaborators.onMessage(window, page, message);
+  }
+
+  onFocus(window: AppWindow): void {
+    if (window !== this.#dialogWindow) this.#focusedLast = window;
+  }
+
+  onClosed(window: AppWindow): void {
+    this.#collaborators.server.forget(window);
+    if (window === this.#focusedLast) this.#focusedLast = null;
+    if (window === this.#dialogWindow) {
+      this.#dialogWindow = null;
+      return;
+    }
+    this.#windows = this.#windows.filter((other) => other !== window);
+    // Told once the window has heard of its own end.
+    if (this.#isClosingAll) return;
+    queueMicrotask(() => {
+      if (this.#windows.length === 0) this.#collaborators.onAllClosed();
+    });
+  }
+
+  #create(options: WindowOptions): AppWindow {
+    const { placements, server } = this.#collaborators;
+    const { rememberBoundsAs, width, height } = options;
+    const placement = (rememberBoundsAs && placements.read(rememberBoundsAs)) || { width, height };
+    const window = new AppWindow(++this.#lastId, options, placement, this);
+    server.admit(window);
+    window.open();
+    return window;
+  }
+}

@@ -1,0 +1,27 @@
+import type { Acts } from "./Acts.ts";
+import { runProgram } from "./runProgram.ts";
+import type { Windows } from "./Windows.ts";
+
+const programs: Partial<Record<NodeJS.Platform, string[][]>> = {
+  darwin: [["pbcopy"]],
+  win32: [["clip"]],
+  linux: [["wl-copy"], ["xclip", "-selection", "clipboard"], ["xsel", "--clipboard", "--input"]],
+};
+
+/** By the window that has the focus, else by the programs that systems bring for it. */
+export async function copyText(text: string, windows: Windows, acts: Acts): Promise<void> {
+  await acts.perform("clipboard", [text], async () => {
+    const isCopied = await windows
+      .focused()
+      ?.questions.ask("copyText", [text])
+      .catch(() => false);
+    if (isCopied) return;
+    for (const [program = "", ...args] of programs[process.platform] ?? []) {
+      const isDone = await runProgram(program, args, { input: text }).then(
+        () => true,
+        () => false,
+      );
+      if (isDone) return;
+    }
+  });
+}

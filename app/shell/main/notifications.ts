@@ -1,0 +1,63 @@
+import { EventEmitter } from "node:events";
+import type { NotificationOptions } from "../protocol.ts";
+import type { DesktopShell } from "../shell.ts";
+import type { Acts } from "./Acts.ts";
+import { runProgram } from "./runProgram.ts";
+import type { Windows } from "./Windows.ts";
+
+const CLICKED = "open";
+
+export class Notifier {
+  readonly #windows: Windows;
+  readonly #acts: Acts;
+  readonly #productName: string;
+
+  constructor(windows: Windows, acts: Acts, productName: string) {
+    this.#windows = windows;
+    this.#acts = acts;
+    this.#productName = productName;
+  }
+
+  /** Whether the notification was clicked, once it is gone. Where nothing can show it, nobody is told. */
+  show(options: NotificationOptions): Promise<boolean> {
+    return this.#acts.perform("notification", [options], async () => {
+      const isShown = process.platform === "linux" ? await this.#showByDesktop(options) : null;
+      return isShown ?? (await this.#windows.findCurrent()?.questions.ask("notify", [options])) ?? false;
+    });
+  }
+
+  /** Null where the desktop has no program for it. */
+  async #showByDesktop({ title, body, silent }: NotificationOptions): Promise<boolean | null> {
+    const options = [`--app-name=${this.#productName}`, `--action=${CLICKED}=Open`, "--wait"];
+    if (silent) options.push("--hint=boolean:suppress-sound:true");
+    try {
+      const output = await runProgram("notify-send", [...options, "--", title, body]);
+      return output.trim() === CLICKED;
+    } catch {
+      return null;
+    }
+  }
+}
+
+/** The class that the application makes its notifications with. */
+export function createNotificationClass(notifier: Notifier): DesktopShell["Notification"] {
+  return class Notification {
+    readonly #options: NotificationOptions;
+    readonly #events = new EventEmitter();
+
+    constructor(options: NotificationOptions) {
+      this.#options = options;
+    }
+
+    show(): void {
+      notifier.show(this.#options).then(
+        (isClicked) => isClicked && this.#events.emit("click"),
+        () => undefined,
+      );
+    }
+
+    on(event: "click", listener: () => void): void {
+      this.#events.on(event, listener);
+    }
+  };
+}

@@ -1,0 +1,50 @@
+import { PAGE_START_ID, type PageStart } from "../protocol.ts";
+
+export interface PageDocument {
+  title: string;
+  documentClass: string;
+  backgroundColor: string;
+  start: PageStart;
+}
+
+/** Adds to a built page what it needs to draw itself right at once. Of doubles in a document the first one counts. */
+export function completeDocument(html: string, { title, documentClass, backgroundColor, start }: PageDocument): string {
+  const json = JSON.stringify(start).replaceAll("<", "\\u003c");
+  const head = [
+    `<title>${escapeHtml(title)}</title>`,
+    `<style>html { background-color: ${backgroundColor.replace(/[^#\w(),.% -]/g, "")}; }</style>`,
+    `<script type="application/json" id="${PAGE_START_ID}">${json}</script>`,
+  ];
+  return html
+    .replace(/<html(?=[\s>])/i, () => `<html class="${escapeHtml(documentClass)}"`)
+    .replace(/<head(\s[^>]*)?>/i, (tag) => tag + head.join(""));
+}
+
+function escapeHtml(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll('"', "&quot;");
+}
+
+/**
+ * Scripts come from the application alone. Without `allow-popups` the page opens no further window, by no means. What
+ * it shows and asks may come from sites on this machine and from services outside.
+ */
+export const pageHeaders = {
+  "Content-Security-Policy": [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self' data:",
+    "img-src 'self' data: blob: http: https:",
+    "media-src 'self' blob:",
+    "connect-src 'self' https: http://127.0.0.1:* ws://127.0.0.1:*",
+    "frame-src https: http://127.0.0.1:*",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
+  ].join("; "),
+  "Cross-Origin-Resource-Policy": "same-origin",
+  "Referrer-Policy": "no-referrer",
+  "X-Content-Type-Options": "nosniff",
+  "Cache-Control": "no-store",
+};

@@ -1,0 +1,60 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { runProgram } from "./runProgram.ts";
+
+/**
+ * Has the system start this program again, with the link as its last argument, for links of this scheme. On macOS only
+ * application bundles can own a scheme, so there it is up to how the application is packed.
+ */
+export async function registerScheme(scheme: string, productName: string): Promise<void> {
+  const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
+  if (process.platform === "linux") await registerForDesktops(scheme, productName, command);
+  if (process.platform === "win32") await registerInRegistry(scheme, command);
+}
+
+async function registerForDesktops(scheme: string, productName: string, command: string[]): Promise<void> {
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
+  const name = `${scheme}.desktop`;
+  const entry = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${productName}`,
+    `Exec=${command.map(quoteForDesktopEntry).join(" ")} %u`,
+    `Path=${escapeValue(process.cwd())}`,
+    "NoDisplay=true",
+    `MimeType=x-scheme-handler/${scheme};`,
+    "",
+  ].join("\n");
+  const path = join(folder, name);
+  if (readIfThere(path) === entry) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(`${path}.tmp`, entry);
+  renameSync(`${path}.tmp`, path);
+  await runProgram("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]);
+}
+
+async function registerInRegistry(scheme: string, command: string[]): Promise<void> {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const line = [...command, "%1"].map((part) => `"${part}"`).join(" ");
+  await runProgram("reg", ["add", key, "/f", "/v", "URL Protocol", "/d", ""]);
+  await runProgram("reg", ["add", `${key}\\shell\\open\\command`, "/f", "/ve", "/d", line]);
+}
+
+/** The entry's value is unescaped before its command line is. */
+function quoteForDesktopEntry(part: string): string {
+  const quoted = `"${part.replace(/["`$\\]/g, "\\$&")}"`;
+  return escapeValue(quoted).replaceAll("%", "%%");
+}
+
+function escapeValue(value: string): string {
+  return value.replaceAll("\\", "\\\\").replaceAll("\n", "\\n");
+}
+
+function readIfThere(path: string): string | null {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,27 @@
+import { readFileSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+
+const folders = {
+  downloads: { name: "Downloads", setting: "XDG_DOWNLOAD_DIR" },
+  desktop: { name: "Desktop", setting: "XDG_DESKTOP_DIR" },
+};
+
+export function getUserFolder(name: "home" | "temp" | "downloads" | "desktop"): string {
+  if (name === "home") return homedir();
+  if (name === "temp") return tmpdir();
+  const { name: usualName, setting } = folders[name];
+  return (process.platform === "linux" && readSetting(setting)) || join(homedir(), usualName);
+}
+
+/** Linux desktops name these folders in the user's language, and write down where they are. */
+function readSetting(setting: string): string | null {
+  const configPath = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
+  try {
+    const settings = readFileSync(join(configPath, "user-dirs.dirs"), "utf8");
+    const value = new RegExp(`^${setting}="(.*)"$`, "m").exec(settings)?.[1];
+    return value?.replace(/^\$HOME/, homedir()) ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,24 @@
+import { createDesktopShell } from "../createDesktopShell.ts";
+
+/** An application that does what the test which started it says, and nothing else. */
+const [userDataPath = "", pagesPath = "", environment = ""] = process.argv.slice(2);
+const shell = createDesktopShell({
+  appPath: import.meta.dirname,
+  userDataPath,
+  productName: "Orvel Test",
+  pagesPath,
+  production: environment === "production",
+});
+const kept = {};
+
+process.on("message", ({ id, code, argument }: { id: number; code: string; argument: unknown }) => {
+  // eslint-disable-next-line no-eval -- the test's own function, which can't cross over as anything but text
+  const run = (0, eval)(`(${code})`) as (...args: unknown[]) => unknown;
+  const answer = async () => ({ id, value: await run(shell, kept, argument) });
+  answer().then(
+    (message) => process.send?.(message),
+    (error: Error) => process.send?.({ id, error: error.message }),
+  );
+});
+process.on("disconnect", () => process.exit());
+process.send?.({ id: 0 });

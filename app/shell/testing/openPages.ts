@@ -1,0 +1,57 @@
+import { rm } from "node:fs/promises";
+import { chromium, type Browser, type Page } from "playwright-core";
+import { onTestFinished } from "vitest";
+import { findBrowser } from "../main/findBrowser.ts";
+import type { PageShell } from "../shell.ts";
+import { buildPages } from "./buildPages.ts";
+import type { TestApplication } from "./startApplication.ts";
+
+/** A browser without a screen, for the windows whose addresses applications print. */
+export class PageOpener {
+  readonly pagesPath: string;
+  readonly #browser: Browser;
+
+  private constructor(pagesPath: string, browser: Browser) {
+    this.pagesPath = pagesPath;
+    this.#browser = browser;
+  }
+
+  static async create(): Promise<PageOpener> {
+    const executablePath = findBrowser() ?? "chromium";
+    const [pagesPath, browser] = await Promise.all([
+      buildPages(),
+      chromium.launch({ executablePath, args: ["--no-sandbox"] }),
+    ]);
+    return new PageOpener(pagesPath, browser);
+  }
+
+  async close(): Promise<void> {
+    await this.#browser.close();
+    await rm(this.pagesPath, { recursive: true });
+  }
+
+  /** Opens the window that the application told last. */
+  async openNext(application: TestApplication): Promise<Page> {
+    const page = await this.#browser.newPage();
+    onTestFinished(() => page.close());
+    await page.addInitScript(() => {
+      window.sockets = [];
+      window.WebSocket = class extends WebSocket {
+        constructor(address: string | URL) {
+          super(address);
+          window.sockets.push(this);
+        }
+      };
+    });
+    await page.goto(await application.nextAddress());
+    return page;
+  }
+}
+
+declare global {
+  interface Window {
+    readonly desktopShell: PageShell;
+    /** All that the page opened, the last one last. */
+    sockets: WebSocket[];
+  }
+}

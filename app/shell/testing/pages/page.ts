@@ -1,0 +1,2 @@
+import "../../../renderer/styles/base.css";
+import "../../page/index.ts";

@@ -1,0 +1,16 @@
+import { firstWindow } from "./firstWindow.ts";
+import { idleMemory } from "./idleMemory.ts";
+
+// `npm run bench` measures everything, `npm run bench -- window` what has this word in its name.
+const measurements = [firstWindow, idleMemory];
+const word = process.argv[2]?.toLowerCase() ?? "";
+
+for (const { name, unit, limit, measure } of measurements.filter((each) => each.name.toLowerCase().includes(word))) {
+  const { ours, bare } = await measure();
+  const ratio = ours / bare;
+  const verdict = ratio <= limit ? "good" : "TOO MUCH";
+  console.log(
+    `${name}: ${ratio.toFixed(2)} (at most ${limit}) ${verdict} – ${Math.round(ours)} ${unit} against ${Math.round(bare)} ${unit}`,
+  );
+  if (ratio > limit) process.exitCode = 1;
+}

@@ -1,0 +1,134 @@
+// Makes the project ready to start or to be tested: installs what is missing and builds what has changed.
+// Any Node can run it, since the project's own comes with the packages that it installs.
+import { spawnSync } from "node:child_process";
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { delimiter, join, relative } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const projectPath = fileURLToPath(new URL("..", import.meta.url));
+const at = (...parts) => join(projectPath, ...parts);
+const windows = process.platform === "win32";
+
+/** The Node that runs the application, whatever the machine's own is. */
+export const nodePath = at("node_modules", "node", "bin", windows ? "node.exe" : "node");
+
+/** The environment of everything that the project runs: its own programs first on the path, and compiled code kept. */
+export const projectEnvironment = {
+  NODE_COMPILE_CACHE: at("build", "code-cache"),
+  ...process.env,
+  PATH: at("node_modules", ".bin") + delimiter + process.env.PATH,
+};
+
+/** Programs of the system: the name on the path, the Debian package that brings it, and what needs it. */
+const programs = [
+  {
+    names: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
+    package: "chromium",
+    for: "windows",
+  },
+  { names: ["Xvfb"], package: "xvfb", for: "tests" },
+  { names: ["xauth"], package: "xauth", for: "tests" },
+];
+
+function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: projectPath, stdio: "inherit", ...options });
+  if (error || status !== 0)
+    throw new Error(`${[command, ...args].join(" ")} failed${error ? `: ${error.message}` : ""}`);
+}
+
+function isOnPath(name) {
+  return (process.env.PATH ?? "").split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+/** Whether node_modules holds what the lock file asks for. Packages for other systems are rightly absent. */
+function packagesAreInstalled() {
+  try {
+    const read = (path) => JSON.parse(readFileSync(at(path), "utf8")).packages;
+    const installed = read("node_modules/.package-lock.json");
+    return (
+      existsSync(nodePath) &&
+      Object.entries(read("package-lock.json")).every(
+        ([path, { version, optional }]) =>
+          path === "" || (installed[path] ? installed[path].version === version : optional),
+      )
+    );
+  } catch {
+    return false;
+  }
+}
+
+function installPackages() {
+  if (packagesAreInstalled()) return;
+  console.log("Installing packages…");
+  // The npm that runs this script serves; its file is a script for the Node that runs us.
+  const npm = process.env.npm_execpath;
+  const args = ["ci", "--no-audit", "--no-fund", "--loglevel", "error"];
+  if (npm?.endsWith(".js")) run(process.execPath, [npm, ...args]);
+  else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
+}
+
+function installPrograms(purposes) {
+  if (process.platform !== "linux") return;
+  const missing = programs.filter(
+    (program) =>
+      purposes.includes(program.for) &&
+      !program.names.some(isOnPath) &&
+      !(program.for === "windows" && process.env.ORVEL_BROWSER),
+  );
+  if (missing.length === 0) return;
+  const names = missing.map((program) => program.package);
+  if (!isOnPath("apt-get")) {
+    console.error(`Please install with your system's package manager: ${names.join(", ")}`);
+    return;
+  }
+  console.log(`Installing ${names.join(", ")}…`);
+  const root = process.getuid?.() === 0;
+  const apt = (...args) => {
+    const quiet = {
+      stdio: ["inherit", "ignore", "inherit"],
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    };
+    if (root) run("apt-get", ["-qq", ...args], quiet);
+    else run("sudo", ["apt-get", "-qq", ...args], quiet);
+  };
+  try {
+    apt("update");
+    apt("install", "-y", "--no-install-recommends", ...names);
+  } catch (error) {
+    console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);
+  }
+}
+
+function newestChange(path) {
+  const status = statSync(path);
+  if (!status.isDirectory()) return status.mtimeMs;
+  return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
+}
+
+/** The pages are built again when a source is younger than they are. */
+function buildWindows() {
+  const built = at("build", "windows", "app.html");
+  const sources = ["app/renderer", "app/shared", "app/shell", "vite.config.ts", "package-lock.json"];
+  const builtMs = existsSync(built) ? statSync(built).mtimeMs : 0;
+  if (sources.every((source) => newestChange(at(source)) < builtMs)) return;
+  console.log("Building the windows…");
+  run(nodePath, [at("node_modules", "vite", "bin", "vite.js"), "build", "--logLevel", "warn"]);
+}
+
+/** @param {{ forTests?: boolean }} options */
+export function prepare({ forTests = false } = {}) {
+  installPackages();
+  installPrograms(forTests ? ["windows", "tests"] : ["windows"]);
+  buildWindows();
+}
+
+if (process.argv[1] && relative(process.argv[1], fileURLToPath(import.meta.url)) === "") {
+  prepare({ forTests: process.argv.includes("--for-tests") });
+}

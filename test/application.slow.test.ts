@@ -1,0 +1,107 @@
+import { readFile, writeFile, mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launchBrowser } from "./support/browser.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+
+async function openPage(orvel: Orvel) {
+  const page = await browser.newPage();
+  await page.goto(await orvel.nextWindow());
+  return page;
+}
+
+test("the first start shows the application's name and version, and the next one keeps the machine's identity", async () => {
+  await using first = await Orvel.start();
+  const page = await openPage(first);
+  await page.getByRole("heading", { name: "Orvel" }).waitFor();
+  await page.getByText("Version 10.2.0").waitFor();
+  const { id } = (await first.readRecord("machine-info")) as { id: string };
+  expect(id).toMatch(/^[0-9a-f-]{36}$/);
+
+  await page.close();
+  expect(await first.ended()).toBe(0);
+  await using second = await Orvel.start({ home: first.home });
+  await openPage(second);
+  expect(await second.readRecord("machine-info")).toMatchObject({ id, version: "10.2.0" });
+});
+
+test("windows follow the theme, at their start and when it changes", async () => {
+  await using orvel = await Orvel.start();
+  const page = await openPage(orvel);
+  const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  expect(await background()).toBe("rgb(255, 255, 255)");
+
+  await page.evaluate(() => {
+    window.desktopShell
+      .remote<{ set(name: string, data: object): void }>("UserData")
+      .set("settings-theme-appearance", { themeName: "theme--dark" });
+    window.desktopShell.remote<{ onSettingsThemeChange(): void }>("ThemeCop").onSettingsThemeChange();
+  });
+  await expect.poll(background).toBe("rgb(38, 39, 39)");
+  await page.reload();
+  expect(await background()).toBe("rgb(38, 39, 39)");
+});
+
+test("a second start ends at once and brings the first one to the front", async () => {
+  await using first = await Orvel.start();
+  const page = await openPage(first);
+  await page.getByText("Version 10.2.0").waitFor();
+
+  await using second = await Orvel.start({ home: first.home });
+  const startMs = performance.now();
+  expect(await second.ended()).toBe(0);
+  expect(performance.now() - startMs).toBeLessThan(1000);
+  await expect.poll(() => first.output).toContain("second-instance");
+  expect(second.output).toBe("");
+});
+
+test("a damaged record is kept aside and reported, and the application opens", async () => {
+  await using probe = await Orvel.start();
+  await probe.nextWindow();
+  probe.process.kill("SIGKILL");
+  await probe.ended();
+  await mkdir(probe.userDataPath, { recursive: true });
+  await writeFile(join(probe.userDataPath, "sites.json"), '{"a1b2c3d4":{"name":"Northwind Ba');
+  await probe.answerDialogs([{ act: "errorBox", answer: null }]);
+
+  await using orvel = await Orvel.start({ home: probe.home });
+  const page = await openPage(orvel);
+  await page.getByText("Version 10.2.0").waitFor();
+  await expect
+    .poll(() => orvel.acts())
+    .toContainEqual({
+      act: "errorBox",
+      args: ["Some settings could not be read", expect.stringContaining("sites.json.damaged-1")],
+    });
+  expect(await readFile(join(orvel.userDataPath, "sites.json.damaged-1"), "utf8")).toContain("Northwind Ba");
+});
+
+test("closing the window asks when sites are running, and a declined quit leaves the window open", async () => {
+  await using orvel = await Orvel.start();
+  const page = await openPage(orvel);
+  await page.evaluate(() => {
+    window.desktopShell.send("appStateService:setState", { siteStatuses: { a1b2c3d4: "running" } });
+  });
+  await orvel.answerDialogs([
+    {
+      act: "messageBox",
+      match: "All of your sites will be shutdown.",
+      answer: { response: 1, checkboxChecked: false },
+    },
+  ]);
+  await page.close();
+  const reopened = await openPage(orvel);
+  await reopened.getByText("Version 10.2.0").waitFor();
+  expect(orvel.process.exitCode).toBeNull();
+
+  await orvel.answerDialogs([{ act: "messageBox", answer: { response: 0, checkboxChecked: false } }]);
+  await reopened.close();
+  expect(await orvel.ended()).toBe(0);
+});

@@ -1,0 +1,103 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { fileURLToPath } from "node:url";
+
+const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
+
+export interface ShellAct {
+  act: string;
+  args: unknown[];
+}
+
+/** The real application with an empty home of its own, its windows offered as addresses. */
+export class Orvel {
+  readonly home: string;
+  readonly process: ChildProcess;
+  readonly #addresses: string[] = [];
+  output = "";
+
+  private constructor(home: string, process: ChildProcess) {
+    this.home = home;
+    this.process = process;
+    process.stderr?.on("data", (chunk) => (this.output += chunk));
+    createInterface({ input: process.stdout! }).on("line", (line) => {
+      this.output += `${line}\n`;
+      if (line.startsWith('{"window":')) this.#addresses.push((JSON.parse(line) as { address: string }).address);
+    });
+  }
+
+  /** A home from an earlier run starts the application as its user finds it the next day. */
+  static async start(options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[] } = {}) {
+    const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
+    const answersPath = join(home, "answers.json");
+    if (!options.home) await writeFile(answersPath, "[]");
+    const child = spawn(process.execPath, [entry, ...(options.arguments ?? [])], {
+      env: {
+        ...process.env,
+        NODE_ENV: "test",
+        HOME: home,
+        XDG_CONFIG_HOME: home,
+        XDG_DATA_HOME: join(home, "data"),
+        ORVEL_WINDOWS: "address",
+        ORVEL_SHELL_LOG: join(home, "acts.jsonl"),
+        ORVEL_SHELL_ANSWERS: answersPath,
+        ...options.environment,
+      },
+      stdio: ["ignore", "pipe", "pipe"],
+    });
+    return new Orvel(home, child);
+  }
+
+  get userDataPath(): string {
+    return join(this.home, "Orvel");
+  }
+
+  /** The address of the next window that was opened. Each serves one page. */
+  async nextWindow(): Promise<string> {
+    for (let waitedMs = 0; this.#addresses.length === 0; waitedMs += 20) {
+      if (waitedMs > 15_000 || this.process.exitCode !== null) throw new Error(`No window was opened:\n${this.output}`);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    return this.#addresses.shift()!;
+  }
+
+  async printed(text: string): Promise<void> {
+    while (!this.output.includes(text)) {
+      if (this.process.exitCode !== null) throw new Error(`It ended before it printed "${text}":\n${this.output}`);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+  }
+
+  async readRecord(name: string): Promise<unknown> {
+    return JSON.parse(await readFile(join(this.userDataPath, `${name}.json`), "utf8"));
+  }
+
+  /** What the desktop would have shown, oldest first. */
+  async acts(): Promise<ShellAct[]> {
+    const text = await readFile(join(this.home, "acts.jsonl"), "utf8").catch(() => "");
+    return text
+      .split("\n")
+      .filter(Boolean)
+      .map((line) => JSON.parse(line) as ShellAct);
+  }
+
+  async answerDialogs(answers: { act: string; match?: string; answer: unknown }[]): Promise<void> {
+    await writeFile(join(this.home, "answers.json"), JSON.stringify(answers));
+  }
+
+  async ended(): Promise<number | null> {
+    if (this.process.exitCode === null && this.process.signalCode === null) await once(this.process, "exit");
+    return this.process.exitCode;
+  }
+
+  /** Ends what still runs and removes the home. */
+  async [Symbol.asyncDispose](): Promise<void> {
+    this.process.kill("SIGKILL");
+    await this.ended();
+    await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
