@@ -5,8 +5,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { findBrowser } from "../test/support/browser.ts";
-import { Display } from "../test/support/Display.ts";
+import { findBrowser } from "../app/shell/main/findBrowser.ts";
+import { startDisplay } from "../app/shell/testing/startDisplay.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
 import { median, type Measurement } from "./Measurement.ts";
 
@@ -35,7 +35,7 @@ async function openEmptyPage(profile: string, display: string): Promise<number> 
 
   const startMs = performance.now();
   const browser = spawn(
-    findBrowser(),
+    findBrowser()!,
     [
       `--app=http://127.0.0.1:${port}/`,
       `--user-data-dir=${profile}`,
@@ -62,7 +62,7 @@ export const firstWindow: Measurement = {
   unit: "ms",
   limit: 1.5,
   async measure() {
-    await using display = await Display.start();
+    const display = await startDisplay();
     const home = await mkdtemp(join(tmpdir(), "orvel-"));
     const profile = join(home, "empty");
     const times = { ours: [] as number[], bare: [] as number[] };
@@ -75,6 +75,7 @@ export const firstWindow: Measurement = {
         times.ours.push(ours);
       }
     }
+    display.end();
     await rm(home, { recursive: true, force: true, maxRetries: 5 });
     return { ours: median(times.ours), bare: median(times.bare) };
   },

@@ -8,6 +8,7 @@ import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { openProfileJunction } from "../_helpers/openProfileJunction.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
+import { endServicesAtQuit, endStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../app/repairRecords.ts";
 import { UserData } from "../app/UserData.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
@@ -83,7 +84,10 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     desktopShell,
     userData: UserData,
     siteStatuses: () => Object.values(container.get("appState").getState().siteStatuses),
-    destroyServices: () => container.destroyAll(5000),
+    destroyServices: async () => {
+      await container.destroyAll(5000);
+      endServicesAtQuit();
+    },
     logger,
   });
   const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
@@ -102,7 +106,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   globalThis.appReady = true;
   nothingYet(); // add-on development
   nothingYet(); // migrations
-  nothingYet(); // stray processes of an earlier run
+  void endStrayProcesses();
   identifyDevice();
   nothingYet(); // terms of service
   mainWindow.open();

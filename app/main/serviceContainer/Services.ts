@@ -8,6 +8,8 @@ import type { AppStateService } from "../app/AppStateService.ts";
 import type { ErrorHandlerService } from "../app/ErrorHandlerService.ts";
 import type { UserData } from "../app/UserData.ts";
 import type { UserEvent } from "../app/UserEvent.ts";
+import type { Cache } from "../http/Cache.ts";
+import type { HttpGateway } from "../http/HttpGateway.ts";
 import type { Env } from "../main/env.ts";
 
 /**
@@ -26,6 +28,8 @@ export interface Services {
 
   appEvent: AppEvent;
   appState: AppStateService;
+  cache: Cache;
   errorHandler: ErrorHandlerService;
+  httpGateway: HttpGateway;
   userEvent: UserEvent;
 }

@@ -7,6 +7,8 @@ import { AppStateService } from "../app/AppStateService.ts";
 import { ErrorHandlerService } from "../app/ErrorHandlerService.ts";
 import { UserData } from "../app/UserData.ts";
 import { UserEvent } from "../app/UserEvent.ts";
+import { Cache } from "../http/Cache.ts";
+import { HttpGateway } from "../http/HttpGateway.ts";
 import type { Entries } from "./ServiceContainer.ts";
 import type { Services } from "./Services.ts";
 
@@ -27,7 +29,9 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
 
     appEvent: { transient: AppEvent },
     appState: { singleton: AppStateService },
+    cache: { transient: Cache },
     errorHandler: { singleton: ErrorHandlerService },
+    httpGateway: { singleton: HttpGateway },
     userEvent: { transient: UserEvent },
   };
 }

@@ -41,7 +41,8 @@ export class Acts {
   #findAnswer(path: string, act: Act, args: unknown[]): PreparedAnswer | undefined {
     const texts = listTexts(args);
     const prepared = JSON.parse(readFileSync(path, "utf8")) as PreparedAnswer[];
-    return prepared.find(({ act: each, match = "" }) => each === act && texts.some((text) => text.includes(match)));
+    const fits = (match: string | undefined) => match === undefined || texts.some((text) => text.includes(match));
+    return prepared.find((each) => each.act === act && fits(each.match));
   }
 }
 

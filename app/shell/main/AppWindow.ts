@@ -46,6 +46,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   #absence: NodeJS.Timeout | undefined;
   #isLoaded = false;
   #isFocused = false;
+  #isVisible = true;
   #wasReady = false;
   #isShown = false;
   #isMinimized = false;
@@ -108,7 +109,8 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   /** The browser can't hide a window, so it is minimised. */
   hide(): void {
     this.#isShown = false;
-    this.minimize();
+    this.#isMinimized = true;
+    this.#surface?.setState("minimized");
   }
 
   focus(): void {
@@ -123,7 +125,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
 
   restore(): void {
     if (this.#isMinimized) this.#surface?.setState("normal");
-    this.#setMinimized(false);
+    this.#isMinimized = false;
   }
 
   setMaximized(on: boolean): void {
@@ -251,18 +253,21 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   }
 
   /** What the page tells of itself, at each change. */
-  report({ isLoaded, isFocused }: PageState): void {
+  report({ isLoaded, isFocused, isVisible }: PageState): void {
     const hasLoaded = isLoaded && !this.#isLoaded;
     const hasGotFocus = isFocused && !this.#isFocused;
+    const hasVanished = !isVisible && this.#isVisible;
+    if (isVisible && !this.#isVisible) this.#isMinimized = false;
     this.#isLoaded = isLoaded;
     this.#isFocused = isFocused;
+    this.#isVisible = isVisible;
     if (hasLoaded) this.#emit("loaded");
     if (hasGotFocus) {
       this.notify("attention", false);
       this.#keeper.onFocus(this);
       this.#emit("focus");
     }
-    this.#look().catch(raiseLater);
+    this.#look(hasVanished).catch(raiseLater);
   }
 
   async mayClose(): Promise<boolean> {
@@ -278,6 +283,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     // What is said from now on waits for the page that comes next.
     this.#page?.end("replaced");
     this.#page = null;
+    this.#isFocused = false;
     this.#nextPage ??= this.#createPage();
     if (browserFailure !== null) this.#keeper.tellAddress(this, browserFailure);
     else if (this.#mayClose || this.#askToClose()) this.destroy();
@@ -303,11 +309,12 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     if (isNews) this.#emit("minimize");
   }
 
-  async #look(): Promise<void> {
+  /** The page vanishes when its window is minimised, but also when another one covers it. */
+  async #look(hasVanished = false): Promise<void> {
     // A window that goes meanwhile has no place any more.
     const seen = await this.#surface?.look().catch(() => null);
     if (!seen) return;
-    this.#setMinimized(seen.state === "minimized");
+    if (hasVanished) this.#setMinimized(seen.state === "minimized");
     this.#isFullScreen = seen.state === "fullscreen";
     if (seen.state === "normal") {
       const allowed = keepToLimits(seen.bounds, this.placement, this.options);

@@ -89,7 +89,6 @@ export class Application implements ShellApp {
   }
 
   exit(code: number): void {
-    this.#collaborators.browser?.stop();
     process.exit(code);
   }
 

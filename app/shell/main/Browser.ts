@@ -44,11 +44,15 @@ export class Browser {
   readonly #name: string;
   #hasHardwareAcceleration = true;
   #process: ChildProcess | null = null;
+  /** Of the process that runs or will run. */
   #start: Promise<void> | null = null;
+  #isRunning = false;
   #lastId = 0;
   readonly #commands = new Map<number, { resolve: (result: unknown) => void; reject: (error: Error) => void }>();
-  /** By session, and for the end of a page by target. */
+  /** By target. */
   readonly #listeners = new Map<string, BrowserListener>();
+  /** The target of each session. */
+  readonly #sessions = new Map<string, string>();
   /** By address. */
   readonly #awaitedWindows = new Map<string, (targetId: string) => void>();
 
@@ -59,25 +63,21 @@ export class Browser {
 
   /** Started without a window, it stays until it is stopped, whether windows are open or not. */
   start(): Promise<void> {
-    if (this.#start) return this.#start;
-    const start = this.#launch();
-    this.#start = start;
-    start.catch(() => {
-      if (this.#start === start) this.#start = null;
-    });
-    return start;
+    return this.#start ?? this.#startBy(this.#launch());
   }
 
-  /** Its windows don't hear of it. */
-  stop(): void {
-    this.#listeners.clear();
-    this.#process?.kill();
-    this.#end("The browser was stopped.");
-  }
-
+  /** To be said before the first window opens: a browser that runs already is started anew. */
   disableHardwareAcceleration(): void {
     this.#hasHardwareAcceleration = false;
-    if (this.#process) this.stop();
+    if (!this.#start) return;
+    const restart = async (last: Promise<void>) => {
+      await last.catch(() => undefined);
+      this.#isRunning = false;
+      // Asked to end by a signal, the browser would put questions about its pages to its user.
+      this.#process?.stdio[3]?.destroy();
+      await this.#launch();
+    };
+    this.#startBy(restart(this.#start)).catch(() => undefined);
   }
 
   async command<Result>(method: string, params: object = {}, sessionId?: string): Promise<Result> {
@@ -90,11 +90,11 @@ export class Browser {
     return (await promise) as Result;
   }
 
-  /** A window without the browser's own controls. The address is seen by other users of this machine. */
-  async openWindow(
-    address: string,
-    listener: BrowserListener,
-  ): Promise<{ targetId: string; sessionId: string; forget: () => void }> {
+  /**
+   * Opens a window without the browser's own controls and gives its target. Other users of this machine can read the
+   * address.
+   */
+  async openWindow(address: string): Promise<string> {
     await this.start();
     const { promise, resolve, reject } = Promise.withResolvers<string>();
     this.#awaitedWindows.set(address, resolve);
@@ -105,18 +105,28 @@ export class Browser {
         // A second start with the same profile hands the address to the running browser and ends.
         this.#spawn(args, "ignore").on("error", reject);
       }
-      const targetId = await promise;
-      const { sessionId } = await this.command<{ sessionId: string }>("Target.attachToTarget", {
-        targetId,
-        flatten: true,
-      });
-      const ids = [targetId, sessionId];
-      for (const id of ids) this.#listeners.set(id, listener);
-      return { targetId, sessionId, forget: () => ids.forEach((id) => this.#listeners.delete(id)) };
+      return await promise;
     } finally {
       clearTimeout(timer);
       this.#awaitedWindows.delete(address);
     }
+  }
+
+  /** To all that the browser tells of a target. */
+  listen(targetId: string, listener: BrowserListener): void {
+    this.#listeners.set(targetId, listener);
+  }
+
+  unlisten(targetId: string): void {
+    this.#listeners.delete(targetId);
+  }
+
+  #startBy(start: Promise<void>): Promise<void> {
+    this.#start = start;
+    start.catch(() => {
+      if (this.#start === start) this.#start = null;
+    });
+    return start;
   }
 
   async #launch(): Promise<void> {
@@ -129,6 +139,7 @@ export class Browser {
       this.#read(child);
       try {
         await this.command("Target.setDiscoverTargets", { discover: true });
+        this.#isRunning = true;
         return;
       } catch (error) {
         // The browser of a run that just ended may still be there: it takes over the start, and this process ends well.
@@ -199,12 +210,14 @@ export class Browser {
       else command?.resolve(message.result);
       return;
     }
-    const { method = "", params = {} } = message;
-    if (method === "Target.targetCreated" || method === "Target.targetInfoChanged") {
-      this.#meet(params.targetInfo as TargetInfo, method === "Target.targetCreated");
-    }
-    const id = method === "Target.targetDestroyed" ? (params.targetId as string) : message.sessionId;
-    if (id) this.#tell(id, { method, params });
+    const { method = "", params = {}, sessionId = "" } = message;
+    const info = params.targetInfo as TargetInfo;
+    if (method === "Target.targetCreated") this.#meet(info, true);
+    if (method === "Target.targetInfoChanged") this.#meet(info, false);
+    if (method === "Target.attachedToTarget") this.#sessions.set(params.sessionId as string, info.targetId);
+    if (method === "Target.detachedFromTarget") this.#sessions.delete(params.sessionId as string);
+    const targetId = method === "Target.targetDestroyed" ? (params.targetId as string) : this.#sessions.get(sessionId);
+    if (targetId) this.#tell(targetId, { method, params });
   }
 
   #meet({ targetId, type, url }: TargetInfo, isNew: boolean): void {
@@ -214,16 +227,18 @@ export class Browser {
     else if (isNew && type === "page" && url) this.command("Target.closeTarget", { targetId }).catch(() => undefined);
   }
 
-  #tell(id: string, event: BrowserEvent): void {
-    callListener(() => this.#listeners.get(id)?.(event));
+  #tell(targetId: string, event: BrowserEvent): void {
+    callListener(() => this.#listeners.get(targetId)?.(event));
   }
 
   #end(reason: string): void {
     this.#process = null;
-    this.#start = null;
+    if (this.#isRunning) this.#start = null;
+    this.#isRunning = false;
     for (const { reject } of this.#commands.values()) reject(new Error(reason));
     this.#commands.clear();
-    for (const id of this.#listeners.keys()) this.#tell(id, { method: "ended", params: { reason } });
+    this.#sessions.clear();
+    for (const targetId of this.#listeners.keys()) this.#tell(targetId, { method: "ended", params: { reason } });
     this.#listeners.clear();
   }
 

@@ -18,35 +18,40 @@ const ASK_BEFORE_CLOSING = `addEventListener("beforeunload", (event) => event.pr
 export class BrowserWindow {
   readonly #browser: Browser;
   readonly #listener: BrowserWindowListener;
-  #targetId = "";
-  #sessionId = "";
-  #windowId = 0;
-  #forget: () => void = () => undefined;
+  readonly #targetId: string;
+  readonly #windowId: number;
+  /** The page's process answers late, and its page doesn't wait for that. */
+  readonly #session: Promise<string>;
   /** A page is also left when it loads again, which is no reason to ask. */
-  #isLoading = true;
+  #isLoading = false;
 
-  constructor(browser: Browser, listener: BrowserWindowListener) {
+  private constructor(browser: Browser, listener: BrowserWindowListener, targetId: string, windowId: number) {
     this.#browser = browser;
     this.#listener = listener;
+    this.#targetId = targetId;
+    this.#windowId = windowId;
+    browser.listen(targetId, (event) => this.#hear(event));
+    this.#session = this.#attach();
+    this.#session.catch(() => undefined);
   }
 
-  async open(address: string, placement: Placement): Promise<void> {
-    const { targetId, sessionId, forget } = await this.#browser.openWindow(address, (event) => this.#hear(event));
-    this.#targetId = targetId;
-    this.#sessionId = sessionId;
-    this.#forget = forget;
-    const [{ windowId }, { screenInfos }] = await Promise.all([
-      this.#browser.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId }),
-      this.#browser
-        .command<{ screenInfos: Screen[] }>("Emulation.getScreenInfos", {}, sessionId)
-        // Older browsers don't know their screens.
-        .catch(() => ({ screenInfos: [] })),
-      this.#command("Page.enable"),
-      this.#command("Page.addScriptToEvaluateOnNewDocument", { source: ASK_BEFORE_CLOSING }),
+  /** Done when the window stands in its place. */
+  static async open(
+    browser: Browser,
+    address: string,
+    placement: Placement,
+    listener: BrowserWindowListener,
+  ): Promise<BrowserWindow> {
+    const [targetId, { screenInfos }] = await Promise.all([
+      browser.openWindow(address),
+      // Older browsers don't know their screens.
+      browser.command<{ screenInfos: Screen[] }>("Emulation.getScreenInfos").catch(() => ({ screenInfos: [] })),
     ]);
-    this.#windowId = windowId;
-    this.setBounds(fitToScreens(placement, screenInfos));
-    if (placement.isMaximized) this.setState("maximized");
+    const { windowId } = await browser.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
+    const window = new BrowserWindow(browser, listener, targetId, windowId);
+    window.setBounds(fitToScreens(placement, screenInfos));
+    if (placement.isMaximized) window.setState("maximized");
+    return window;
   }
 
   setBounds({ x, y, width, height }: Partial<Bounds>): void {
@@ -81,8 +86,21 @@ export class BrowserWindow {
 
   /** Without a question. */
   close(): void {
-    this.#forget();
+    this.#browser.unlisten(this.#targetId);
     this.#browser.command("Target.closeTarget", { targetId: this.#targetId }).catch(() => undefined);
+  }
+
+  async #attach(): Promise<string> {
+    const target = { targetId: this.#targetId, flatten: true };
+    const { sessionId } = await this.#browser.command<{ sessionId: string }>("Target.attachToTarget", target);
+    const send = (method: string, params?: object) => this.#browser.command(method, params, sessionId);
+    await Promise.all([
+      send("Page.enable"),
+      // For the pages to come, and for one that is there already.
+      send("Page.addScriptToEvaluateOnNewDocument", { source: ASK_BEFORE_CLOSING }),
+      send("Runtime.evaluate", { expression: ASK_BEFORE_CLOSING, userGesture: true }),
+    ]);
+    return sessionId;
   }
 
   #hear({ method, params }: BrowserEvent): void {
@@ -105,11 +123,10 @@ export class BrowserWindow {
         if (params.type === "beforeunload") this.#answerClosing().catch(raiseLater);
         break;
       case "Target.targetDestroyed":
-        this.#forget();
+        this.#browser.unlisten(this.#targetId);
         this.#listener.onGone(null);
         break;
       case "ended":
-        this.#forget();
         this.#listener.onGone(params.reason as string);
         break;
     }
@@ -124,8 +141,8 @@ export class BrowserWindow {
     this.#browser.command("Browser.setWindowBounds", { windowId: this.#windowId, bounds }).catch(() => undefined);
   }
 
-  #command<Result>(method: string, params?: object): Promise<Result> {
-    return this.#browser.command<Result>(method, params, this.#sessionId);
+  async #command<Result>(method: string, params?: object): Promise<Result> {
+    return await this.#browser.command<Result>(method, params, await this.#session);
   }
 
   /** A window that is closing meanwhile refuses; its end is told by an event. */

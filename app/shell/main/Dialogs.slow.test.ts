@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PageOpener } from "../testing/openPages.ts";
@@ -53,7 +53,10 @@ test("prepared answers stand for a person, and each act is written down", async 
     { canceled: true },
     "Only web addresses are opened, not file:",
   ]);
-  const acts = readFileSync(log, "utf8").trim().split("\n").map((line) => JSON.parse(line) as { act: string });
+  const acts = readFileSync(log, "utf8")
+    .trim()
+    .split("\n")
+    .map((line) => JSON.parse(line) as { act: string });
   expect(acts.map(({ act }) => act)).toEqual([
     "errorBox",
     "openExternal",
@@ -72,7 +75,7 @@ test("dialogs come one after the other, outlive their page, and are cancelled wi
   await application.run(({ dialogs }, kept) => {
     kept.answers = [];
     for (const message of ["First?", "Second?", "Third?"]) {
-      dialogs
+      void dialogs
         .showMessageBox(kept.window, { title: "Test", message, buttons: ["Yes", "No"] })
         .then((answer) => kept.answers.push(answer.response));
     }
@@ -124,4 +127,15 @@ test("without a window a dialog opens one of its own, which is none of the appli
   expect(await application.run((_shell, kept) => kept.answer)).toMatchObject({ response: 0 });
   const state = await application.run((shell, kept) => [shell.windows.all().length, kept.ended]);
   expect(state).toEqual([0, false]);
+});
+
+test("a production build takes no orders from tests, and tells where its window is when there is no display", async () => {
+  const log = join(createTemporaryFolder(), "log");
+  const env = { ORVEL_SHELL_LOG: log, ORVEL_WINDOWS: "address", DISPLAY: "", WAYLAND_DISPLAY: "" };
+  const application = await startApplication({ pagesPath: pages.pagesPath, production: true, env });
+  await application.run(({ dialogs }) => dialogs.showErrorBox("Title", "It failed."));
+  const page = await pages.openNext(application);
+  await page.getByText("It failed.").waitFor();
+  expect(application.output).toContain("Orvel Test can't show its window here (There is no display.)");
+  expect(existsSync(log)).toBe(false);
 });

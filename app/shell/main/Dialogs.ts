@@ -8,6 +8,14 @@ import type { Windows } from "./Windows.ts";
 
 type DialogName = "errorBox" | "messageBox" | "openDialog" | "saveDialog";
 
+/** Of the windows that show nothing but a dialog. */
+const sizes: Record<DialogName, { width: number; height: number }> = {
+  errorBox: { width: 520, height: 320 },
+  messageBox: { width: 520, height: 320 },
+  openDialog: { width: 800, height: 600 },
+  saveDialog: { width: 800, height: 600 },
+};
+
 export class Dialogs implements ShellDialogs {
   readonly #windows: Windows;
   readonly #acts: Acts;
@@ -49,7 +57,7 @@ export class Dialogs implements ShellDialogs {
   ): Promise<ReturnType<LayerQuestions[Name]> | undefined> {
     return this.#acts.perform(name, args, async () => {
       const given = window?.isDestroyed() ? null : (window as AppWindow | null);
-      const asked = given ?? this.#windows.findCurrent() ?? this.#windows.openDialogWindow(title);
+      const asked = given ?? this.#windows.findCurrent() ?? this.#windows.openDialogWindow(title, sizes[name]);
       // Nobody sees a question in a minimised window.
       asked.appear();
       try {

@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { startApplication, type TestApplication } from "../testing/startApplication.ts";
@@ -39,4 +40,23 @@ test("the lock of a killed instance goes to exactly one of those that come next"
   expect(taken.filter(Boolean)).toHaveLength(1);
   const holder = next[taken.indexOf(true)];
   await expect.poll(() => holder?.run((_shell, kept) => kept.heard.length)).toBe(4);
+});
+
+test("an application that relaunches itself ends first, and the next one has the lock", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  expect(await takeLock(application)).toBe(true);
+  await application.run(({ app }) => {
+    app.relaunch();
+    app.on("before-quit", () => {
+      // Others may still be at work when the next one is on its way.
+      const until = Date.now() + 200;
+      process.once("exit", () => {
+        while (Date.now() < until);
+      });
+    });
+    setTimeout(() => app.quit());
+  });
+  const report = join(userDataPath, "relaunched");
+  await expect.poll(() => existsSync(report) && readFileSync(report, "utf8"), { timeout: 5000 }).toBe("true");
 });

@@ -80,7 +80,11 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
     [413, sync, { method: "POST", headers: { ...own, "transfer-encoding": "chunked" }, body: Buffer.alloc(9_000_000) }],
   ];
   for (const [status, address, options] of refused) {
-    expect([address, options.headers, (await ask(address, options)).status]).toEqual([address, options.headers, status]);
+    expect([address, options.headers, (await ask(address, options)).status]).toEqual([
+      address,
+      options.headers,
+      status,
+    ]);
   }
 
   const answer = await ask(sync, { method: "POST", headers: own, body: syncMessage() });
@@ -88,7 +92,9 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
 });
 
 async function connect(window: number, headers: Record<string, string>) {
-  const socket = new WebSocket(`${origin.replace("http", "ws")}/w/${window}/socket?page=1&sent=0&received=0`, { headers });
+  const socket = new WebSocket(`${origin.replace("http", "ws")}/w/${window}/socket?page=1&sent=0&received=0`, {
+    headers,
+  });
   const outcome = await Promise.race([
     once(socket, "open").then(() => 101),
     once(socket, "unexpected-response").then(([, response]) => (response as { statusCode: number }).statusCode),

@@ -59,15 +59,9 @@ export class Windows implements ShellWindows, WindowKeeper {
     return this.focused() ?? this.#focusedLast ?? this.#windows.at(-1) ?? null;
   }
 
-  /** A small window for dialogs alone, which stays until `closeIdleDialogWindow`. */
-  openDialogWindow(title: string): AppWindow {
-    this.#dialogWindow ??= this.#create({
-      page: "dialog",
-      title,
-      width: 720,
-      height: 520,
-      backgroundColor: "transparent",
-    });
+  /** A window for dialogs alone, which stays until `closeIdleDialogWindow`. */
+  openDialogWindow(title: string, size: { width: number; height: number }): AppWindow {
+    this.#dialogWindow ??= this.#create({ page: "dialog", title, ...size, backgroundColor: "transparent" });
     return this.#dialogWindow;
   }
 
@@ -98,9 +92,7 @@ export class Windows implements ShellWindows, WindowKeeper {
       browser.command("Storage.setCookies", { cookies: [cookie] }),
       browser.command("Browser.grantPermissions", { origin: server.origin, permissions }),
     ]);
-    const surface = new BrowserWindow(browser, window);
-    await surface.open(server.getAddress(window), window.placement);
-    return surface;
+    return await BrowserWindow.open(browser, server.getAddress(window), window.placement, window);
   }
 
   tellAddress(window: AppWindow, problem: string): void {
@@ -132,8 +124,8 @@ export class Windows implements ShellWindows, WindowKeeper {
       return;
     }
     this.#windows = this.#windows.filter((other) => other !== window);
-    // Told once the window has heard of its own end.
     if (this.#isClosingAll) return;
+    // The window hears of its own end first.
     queueMicrotask(() => {
       if (this.#windows.length === 0) this.#collaborators.onAllClosed();
     });

@@ -26,7 +26,7 @@ interface Trash {
   root: string;
 }
 
-/** The trash of the freedesktop.org specification, which Linux desktops share. */
+/** The trash as freedesktop.org describes it, which Linux desktops share. */
 async function moveToDesktopTrash(path: string): Promise<void> {
   const { dev } = await lstat(path);
   const home = { path: join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "Trash"), root: "/" };

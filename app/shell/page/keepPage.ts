@@ -3,7 +3,8 @@ const BROWSER_KEYS = "ntopsuhjd";
 
 /** The browser is only the application's frame: nothing replaces the page in it, and its own commands rest. */
 export function keepPage(): void {
-  navigation.addEventListener("navigate", (event) => {
+  // Some of the browsers that open a window by its address don't know this event.
+  (window as Partial<Window>).navigation?.addEventListener("navigate", (event) => {
     const { sameDocument, url } = event.destination;
     const isReload = url.split("#")[0] === location.href.split("#")[0];
     if (!sameDocument && !isReload && event.downloadRequest === null) event.preventDefault();

@@ -24,7 +24,8 @@ async function openWindow(): Promise<Page> {
       title: "Test & try",
       width: 800,
       height: 600,
-      backgroundColor: "rgb(1, 2, 3)",
+      backgroundColor: "white",
+      menuBar: true,
     });
     kept.window.send("early", "sent before the page was there");
   });
@@ -207,6 +208,46 @@ test("a window that closes during a request leaves nothing behind, and its page 
   });
   expect(left).toEqual({ windows: 0, isDestroyed: true });
   await page.getByText("This window is closed.").waitFor();
+});
+
+test("menus and shortcuts of the main process work in the page", async () => {
+  await application.run((shell, kept) => {
+    kept.chosen = [];
+    const choose = (name: string) => () => kept.chosen.push(name);
+    const menu = (name: string) => [
+      { label: "File", submenu: [{ label: name, accelerator: "CmdOrCtrl+N", click: choose(name) }] },
+    ];
+    shell.menus.setApplicationMenu(menu("Old item"));
+    shell.menus.setApplicationMenu(menu("New item"));
+    shell.shortcuts.register("Alt+Shift+R", choose("shortcut"));
+    shell.shortcuts.register("Alt+Shift+X", choose("removed"));
+    shell.shortcuts.unregister("Alt+Shift+X");
+  });
+  await page.getByRole("menuitem", { name: "File" }).click();
+  await page.getByRole("menuitem", { name: "New item" }).click();
+  await page.keyboard.press("Control+n");
+  await page.keyboard.press("Alt+Shift+R");
+  await page.keyboard.press("Alt+Shift+X");
+
+  await application.run((shell, kept) => {
+    const choose = (name: string) => () => kept.chosen.push(name);
+    const items = [{ label: "Popped up", click: choose("popup") }];
+    shell.menus.popup(kept.window, items, { x: 50, y: 50, onClose: choose("popup closed") });
+  });
+  await page.getByRole("menuitem", { name: "Popped up" }).click();
+  await expect
+    .poll(() => application.run((_shell, kept) => kept.chosen))
+    .toEqual(["New item", "New item", "shortcut", "popup closed", "popup"]);
+
+  // A menu that the page itself opens keeps what it does in the page.
+  const chosen = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.desktopShell.popupMenu([{ label: "In the page", click: () => resolve("clicked") }], { x: 50, y: 50 });
+      }),
+  );
+  await page.getByRole("menuitem", { name: "In the page" }).click();
+  expect(await chosen).toBe("clicked");
 });
 
 test("a page stays where it is, and opens no other window", async () => {

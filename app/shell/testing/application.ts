@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { createDesktopShell } from "../createDesktopShell.ts";
 
 /** An application that does what the test which started it says, and nothing else. */
@@ -10,6 +12,12 @@ const shell = createDesktopShell({
   production: environment === "production",
 });
 const kept = {};
+
+if (!process.send) {
+  // It has started itself again, and no test speaks with it.
+  writeFileSync(join(userDataPath, "relaunched"), String(shell.app.requestSingleInstanceLock()));
+  process.exit();
+}
 
 process.on("message", ({ id, code, argument }: { id: number; code: string; argument: unknown }) => {
   // eslint-disable-next-line no-eval -- the test's own function, which can't cross over as anything but text

@@ -2,7 +2,6 @@ import { rm } from "node:fs/promises";
 import { chromium, type Browser, type Page } from "playwright-core";
 import { onTestFinished } from "vitest";
 import { findBrowser } from "../main/findBrowser.ts";
-import type { PageShell } from "../shell.ts";
 import { buildPages } from "./buildPages.ts";
 import type { TestApplication } from "./startApplication.ts";
 
@@ -50,7 +49,6 @@ export class PageOpener {
 
 declare global {
   interface Window {
-    readonly desktopShell: PageShell;
     /** All that the page opened, the last one last. */
     sockets: WebSocket[];
   }

@@ -1,0 +1,23 @@
+import { existsSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+/** Takes the name of a bundle, such as `iTerm.app`. */
+export function hasMacOsApplication(bundleName: string): boolean {
+  return ["/Applications", join(homedir(), "Applications")].some((folder) => existsSync(join(folder, bundleName)));
+}
+
+/** The command that runs a script in a new window of a terminal application. */
+export function osascriptShellEntry(terminal: string, scriptPath: string): { command: string; args: string[] } {
+  // Once for the shell, and its backslash once more for AppleScript.
+  const [application, script] = [terminal, scriptPath].map((text) => text.replaceAll(" ", "\\\\ "));
+  const lines = [
+    `tell application "${application}"`,
+    `if not application "${application}" is running then launch`,
+    `do shell script "chmod +x ${script}"`,
+    `do script "${script}"`,
+    "activate",
+    "end tell",
+  ];
+  return { command: "osascript", args: lines.flatMap((line) => ["-e", line]) };
+}

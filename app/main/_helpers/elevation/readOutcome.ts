@@ -1,0 +1,14 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { ExecError, type Outputs } from "../commands/execPromise.ts";
+
+/** What a command left in the files `stdout` and `stderr` of a folder. Fails when its exit code says so. */
+export async function readOutcome(folder: string, code: number): Promise<Outputs> {
+  const read = (name: string) => readFile(join(folder, name), "utf8").catch(() => "");
+  return checkOutcome(code, { stdout: await read("stdout"), stderr: await read("stderr") });
+}
+
+export function checkOutcome(code: number, outputs: Outputs): Outputs {
+  if (code === 0) return outputs;
+  throw new ExecError(Object.assign(new Error(`The command ended with code ${code}.`), { code }), outputs);
+}

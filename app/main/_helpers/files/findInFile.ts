@@ -1,0 +1,22 @@
+import { readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+
+/** Whether a file holds a text, letter for letter. A missing file holds nothing. */
+export const findInFile = {
+  async async(path: string, text: string): Promise<boolean> {
+    return await readFile(path, "utf8").then((content) => content.includes(text), isMissing);
+  },
+
+  sync(path: string, text: string): boolean {
+    try {
+      return readFileSync(path, "utf8").includes(text);
+    } catch (error) {
+      return isMissing(error);
+    }
+  },
+};
+
+function isMissing(error: unknown): false {
+  if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  return false;
+}

@@ -1,0 +1,71 @@
+import { Transform } from "node:stream";
+import { StringDecoder } from "node:string_decoder";
+
+/** Gets the match, its groups, its place and the searched text. */
+export type Replacer = (match: string, ...details: unknown[]) => string;
+
+export interface ReplaceOptions {
+  /** The most replacements in the whole stream. */
+  limit?: number;
+  /** `latin1` for both lets every other byte through unchanged, whatever the text's encoding. */
+  encodingSrc?: BufferEncoding;
+  encodingDest?: BufferEncoding;
+  /** The longest match of a pattern, in characters, that is found across two chunks for certain. */
+  maxMatchLen?: number;
+  /** Flags in place of the search's own. */
+  regExpOptions?: string;
+  /** Only `false` makes a text search tell upper from lower case. */
+  ignoreCase?: boolean;
+}
+
+/**
+ * Replaces text in a stream of bytes, also where a match lies across two chunks. A pattern that is not global is
+ * replaced once. In a replacement for a pattern `$1` to `$9` stand for its groups; for a text it is taken as it stands.
+ */
+export function replaceStream(
+  search: string | RegExp,
+  replacement: string | Replacer,
+  options: ReplaceOptions = {},
+): Transform {
+  const { encodingSrc = "utf8", encodingDest = "utf8", regExpOptions, ignoreCase = true } = options;
+  const isText = typeof search === "string";
+  const source = isText ? search.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&") : search.source;
+  const flags = regExpOptions ?? (isText ? `gm${ignoreCase ? "i" : ""}` : search.flags);
+  const pattern = new RegExp(source, flags.includes("g") ? flags : `${flags}g`);
+  const keptLength = isText ? search.length : (options.maxMatchLen ?? 100);
+  const replace = typeof replacement === "function" ? replacement : isText ? () => replacement : fill(replacement);
+
+  const decoder = new StringDecoder(encodingSrc);
+  let left = flags.includes("g") ? (options.limit ?? Infinity) : 1;
+  let kept = "";
+
+  return new Transform({
+    transform(chunk: Buffer, _encoding, callback) {
+      const text = kept + decoder.write(chunk);
+      let done = "";
+      let end = 0;
+      for (const match of left > 0 ? text.matchAll(pattern) : []) {
+        done += text.slice(end, match.index) + replace(match[0], ...match.slice(1), match.index, text);
+        end = match.index + match[0].length;
+        if (--left <= 0) break;
+      }
+      let keptFrom = Math.max(end, text.length - keptLength);
+      // An emoji is two characters here, which can't be encoded apart.
+      if (keptFrom > end && /[\udc00-\udfff]/.test(text.charAt(keptFrom))) keptFrom--;
+      kept = text.slice(keptFrom);
+      callback(null, Buffer.from(done + text.slice(end, keptFrom), encodingDest));
+    },
+    flush(callback) {
+      callback(null, Buffer.from(kept + decoder.end(), encodingDest));
+    },
+  });
+}
+
+function fill(template: string): Replacer {
+  return (_match, ...details) => {
+    const groups = details.slice(0, -2);
+    return template.replace(/\$([1-9])/g, (mark, digit: string) =>
+      Number(digit) > groups.length ? mark : ((groups[Number(digit) - 1] as string | undefined) ?? ""),
+    );
+  };
+}

@@ -1,0 +1,18 @@
+import { basename } from "node:path";
+import { workerFork } from "./workerFork.ts";
+
+/** Gives a worker its job and waits for the result. Fails when the worker ends without one. */
+export async function runWorker<Result>(scriptPath: string, job: object): Promise<Result> {
+  const name = basename(scriptPath);
+  const worker = workerFork(scriptPath);
+  if (!worker) throw new Error(`The worker ${name} could not be started.`);
+  const { promise, resolve, reject } = Promise.withResolvers<Result>();
+  worker.once("done", resolve);
+  worker.once("error", reject);
+  // Unlike `exit`, it comes after the last message.
+  worker.once("close", (code, signal) => {
+    reject(new Error(`The worker ${name} ended without a result (${signal ?? `code ${code}`}).`));
+  });
+  worker.send(job);
+  return await promise;
+}

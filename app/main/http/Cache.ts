@@ -1,0 +1,50 @@
+interface Entry {
+  value: unknown;
+  expiresAtMs: number;
+}
+
+const aDayMs = 86_400_000;
+const sweptAtOnce = 20;
+
+/** Values that expire. It never changes: whoever adds a value gets a new one. */
+export class Cache {
+  #entries: ReadonlyMap<string, Entry> = new Map();
+
+  has(key: string, now = Date.now()): boolean {
+    const entry = this.#entries.get(key);
+    return entry !== undefined && now <= entry.expiresAtMs;
+  }
+
+  /** Throws when there is no such value, or none any more. */
+  get(key: string, now = Date.now()): unknown {
+    if (!this.has(key, now)) throw new Error(`The key ${key} does not exist`);
+    return this.#entries.get(key)!.value;
+  }
+
+  /** `expires` tells for how many milliseconds the value is good. */
+  set(key: string, value: unknown, expires = aDayMs, now = Date.now()): Cache {
+    return this.#with(this.#sweep(now).set(key, { value, expiresAtMs: now + expires }));
+  }
+
+  /** Without what has expired, as far as a short look finds it. */
+  expire(): Cache {
+    return this.#with(this.#sweep(Date.now()));
+  }
+
+  /** Looks at the oldest entries, and further only while many of them have expired. */
+  #sweep(now: number): Map<string, Entry> {
+    const entries = new Map(this.#entries);
+    for (let removed = Infinity; removed > sweptAtOnce / 4;) {
+      const expired = [...entries].slice(0, sweptAtOnce).filter(([, { expiresAtMs }]) => expiresAtMs < now);
+      for (const [key] of expired) entries.delete(key);
+      removed = expired.length;
+    }
+    return entries;
+  }
+
+  #with(entries: ReadonlyMap<string, Entry>): Cache {
+    const cache = new Cache();
+    cache.#entries = entries;
+    return cache;
+  }
+}

@@ -1,0 +1,65 @@
+import { setTimeout as delay } from "node:timers/promises";
+
+export interface RetryOptions {
+  /** Of each attempt. Times are in milliseconds. */
+  timeout?: number;
+  maxRetries?: number;
+  /** Doubles with each further attempt. */
+  retryDelayMs?: number;
+  maxRetryDelayMs?: number;
+}
+
+export class HttpTimeoutError extends Error {
+  override readonly name = "HttpTimeoutError";
+
+  constructor(timeoutMs: number) {
+    super(`Request timed out after ${timeoutMs}ms`);
+  }
+}
+
+export class HttpRetryError extends Error {
+  override readonly name = "HttpRetryError";
+  readonly attempts: number;
+  readonly lastError: Error;
+
+  constructor(attempts: number, lastError: Error) {
+    super(`HTTP request failed after ${attempts} attempts: ${lastError.message}`, { cause: lastError });
+    this.attempts = attempts;
+    this.lastError = lastError;
+  }
+}
+
+/** One request. The limit also holds for reading the body. */
+export async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs: number): Promise<Response> {
+  const timeout = AbortSignal.timeout(timeoutMs);
+  const signals = options.signal ? [options.signal, timeout] : [timeout];
+  try {
+    return await fetch(url, { ...options, signal: AbortSignal.any(signals) });
+  } catch (error) {
+    throw error === timeout.reason ? new HttpTimeoutError(timeoutMs) : error;
+  }
+}
+
+/**
+ * Gives the first successful response. Tries again when the server is busy or out of reach, but not when it has
+ * understood the request and refuses it.
+ */
+export async function fetchWithRetry(
+  url: string,
+  options: RequestInit = {},
+  { timeout = 30_000, maxRetries = 3, retryDelayMs = 1000, maxRetryDelayMs = 10_000 }: RetryOptions = {},
+): Promise<Response> {
+  const signal = options.signal ?? undefined;
+  for (let attempt = 0; ; attempt++) {
+    const outcome = await fetchWithTimeout(url, options, timeout).catch((error: Error) => error);
+    if (outcome instanceof Response && outcome.ok) return outcome;
+    const failure = outcome instanceof Response ? await describeRefusal(outcome) : outcome;
+    if (outcome instanceof Response && outcome.status < 500 && outcome.status !== 429) throw failure;
+    if (attempt === maxRetries) throw new HttpRetryError(attempt + 1, failure);
+    await delay(Math.min(retryDelayMs * 2 ** attempt, maxRetryDelayMs), undefined, { signal });
+  }
+}
+
+async function describeRefusal(response: Response): Promise<Error> {
+  return new Error(`HTTP ${response.status}: ${await response.text().catch(() => "")}`);
+}

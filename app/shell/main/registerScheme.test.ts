@@ -1,0 +1,27 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { createTemporaryFolder } from "../testing/temporaryFolder.ts";
+import { registerScheme } from "./registerScheme.ts";
+
+test.runIf(process.platform === "linux")(
+  "the desktop starts this program for links, and is told only of changes",
+  async () => {
+    const folder = createTemporaryFolder();
+    vi.stubEnv("XDG_DATA_HOME", folder);
+    vi.stubEnv("PATH", folder);
+    vi.spyOn(process, "argv", "get").mockReturnValue(["node", '/opt/a "b" $c/100%.ts', "--ignored"]);
+    const told = join(folder, "told");
+    writeFileSync(join(folder, "xdg-mime"), `#!/bin/sh\necho "$@" > ${told}\n`, { mode: 0o755 });
+
+    await registerScheme("test-link", "Test");
+    expect(readFileSync(told, "utf8")).toBe("default test-link.desktop x-scheme-handler/test-link\n");
+    const entry = readFileSync(join(folder, "applications/test-link.desktop"), "utf8");
+    expect(entry).toContain("MimeType=x-scheme-handler/test-link;\n");
+    expect(entry).toContain(String.raw`"/opt/a \\"b\\" \\$c/100%%.ts" %u`);
+
+    rmSync(told);
+    await registerScheme("test-link", "Test");
+    expect(existsSync(told)).toBe(false);
+  },
+);
