@@ -5,6 +5,7 @@ export default defineConfig({
     include: ["{app,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
     hookTimeout: 60_000,
+    env: { ORVELWP_LOG_LEVEL: "error" },
     // Some tests start servers and browsers of their own.
     maxWorkers: 4,
   },

@@ -27,7 +27,6 @@ const programs = [
     for: "windows",
   },
   { names: ["Xvfb"], package: "xvfb", for: "tests" },
-  { names: ["xauth"], package: "xauth", for: "tests" },
 ];
 
 function run(command, args, options = {}) {

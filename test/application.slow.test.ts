@@ -83,6 +83,22 @@ test("a damaged record is kept aside and reported, and the application opens", a
   expect(await readFile(join(orvel.userDataPath, "sites.json.damaged-1"), "utf8")).toContain("Northwind Ba");
 });
 
+test("a start that fails says why", async () => {
+  await using home = await Orvel.start();
+  await home.nextWindow();
+  home.process.kill("SIGKILL");
+  await home.ended();
+  await home.answerDialogs([{ act: "messageBox", answer: { response: 0 } }]);
+
+  await using orvel = await Orvel.start({ home: home.home, environment: { ORVEL_ENDPOINTS: "nowhere.json" } });
+  expect(await orvel.ended()).toBe(1);
+  const message = expect.stringContaining("nowhere.json") as string;
+  expect(await orvel.acts()).toContainEqual({
+    act: "messageBox",
+    args: [expect.objectContaining({ title: "Orvel could not start", message })],
+  });
+});
+
 test("closing the window asks when sites are running, and a declined quit leaves the window open", async () => {
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);

@@ -1,5 +1,6 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
+import { inspect } from "node:util";
 import { createDesktopShell } from "../shell/createDesktopShell.ts";
 import { loadEndpoints } from "./_helpers/loadEndpoints.ts";
 import { manifest, normaliseNodeEnvironment, shellPaths } from "./main/places.ts";
@@ -18,9 +19,20 @@ async function launch(): Promise<void> {
     desktopShell.app.exit(0);
     return;
   }
-  loadEndpoints();
-  const { startApplication } = await import("./main/startApplication.ts");
-  await startApplication(desktopShell);
+  try {
+    loadEndpoints();
+    const { startApplication } = await import("./main/startApplication.ts");
+    await startApplication(desktopShell);
+  } catch (error) {
+    process.stderr.write(`${inspect(error)}\n`);
+    await desktopShell.dialogs.showMessageBox(null, {
+      type: "error",
+      title: `${manifest.productName} could not start`,
+      message: error instanceof Error ? error.message : String(error),
+      buttons: ["Quit"],
+    });
+    desktopShell.app.exit(1);
+  }
 }
 
 await launch();

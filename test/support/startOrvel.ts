@@ -39,6 +39,7 @@ export class Orvel {
       env: {
         ...process.env,
         NODE_ENV: "test",
+        ORVELWP_LOG_LEVEL: "info",
         HOME: home,
         XDG_CONFIG_HOME: home,
         XDG_DATA_HOME: join(home, "data"),

@@ -1,3 +1,5 @@
+import { execFileSync } from "node:child_process";
+import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
 import type { ThemeCop } from "../theme/ThemeCop.ts";
 import type { QuitSequence } from "./QuitSequence.ts";
@@ -12,6 +14,7 @@ export class MainWindow {
   readonly #desktopShell: DesktopShell;
   readonly #themeCop: ThemeCop;
   readonly #quitSequence: QuitSequence;
+  #hasCheckedMacOs = false;
 
   constructor({ desktopShell, themeCop, quitSequence }: Collaborators) {
     this.#desktopShell = desktopShell;
@@ -34,6 +37,7 @@ export class MainWindow {
     });
     globalThis.mainWindow = window;
     window.on("close", (event) => this.#handleClose(window, event));
+    if (process.platform === "darwin") window.on("show", () => this.#warnOfOldMacOs(window));
     window.on("closed", () => {
       globalThis.mainWindow = null;
     });
@@ -49,6 +53,18 @@ export class MainWindow {
     } else if (globalThis.appReady) {
       this.open();
     }
+  }
+
+  #warnOfOldMacOs(window: ShellWindow): void {
+    if (this.#hasCheckedMacOs || isUiAutomationMode()) return;
+    this.#hasCheckedMacOs = true;
+    const version = execFileSync("/usr/bin/sw_vers", ["-productVersion"], { encoding: "utf8", timeout: 5000 }).trim();
+    if (Number.parseInt(version, 10) >= 12) return;
+    void this.#desktopShell.dialogs.showMessageBox(window, {
+      title: "macOS Version",
+      message: `Your macOS version (${version}) is not compatible with Orvel. Please update to macOS 12.0 or newer.`,
+      buttons: ["OK"],
+    });
   }
 
   #handleClose(window: ShellWindow, event: { preventDefault(): void }): void {

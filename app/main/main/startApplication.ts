@@ -103,6 +103,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
 
   await desktopShell.app.whenReady();
   phases.done("ready");
+  nothingYet(); // advice to get the native build, which the updater brings
   globalThis.appReady = true;
   nothingYet(); // add-on development
   nothingYet(); // migrations
