@@ -22,7 +22,7 @@ export const projectEnvironment = {
 /** Programs of the system: the name on the path, the Debian package that brings it, and what needs it. */
 const programs = [
   {
-    names: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
+    names: JSON.parse(readFileSync(at("app", "shell", "main", "browserNames.json"), "utf8")),
     package: "chromium",
     for: "windows",
   },

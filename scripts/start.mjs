@@ -9,10 +9,10 @@ const application = spawn(nodePath, [join(projectPath, "app", "main", "main.ts")
   env: projectEnvironment,
   stdio: "inherit",
 });
-// The terminal sends Ctrl-C to both; the application decides when it ends.
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
-  process.on(signal, () => signal !== "SIGINT" && application.kill(signal));
-}
+// The terminal sends Ctrl-C and its own end to both. The application decides when it ends, and a signal that comes
+// twice would end it at once.
+for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => {});
+process.on("SIGTERM", () => application.kill());
 application.on("exit", (code, signal) => {
   process.exitCode = code ?? (signal ? 1 : 0);
 });

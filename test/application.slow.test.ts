@@ -99,6 +99,18 @@ test("a start that fails says why", async () => {
   });
 });
 
+test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, without a question", async (signal) => {
+  await using orvel = await Orvel.start();
+  const page = await openPage(orvel);
+  await page.evaluate(() => {
+    window.desktopShell.send("appStateService:setState", { siteStatuses: { a1b2c3d4: "running" } });
+    window.desktopShell.sendSync("appStateService:getState");
+  });
+  orvel.process.kill(signal);
+  expect(await orvel.ended()).toBe(0);
+  expect(await orvel.acts()).toEqual([]);
+});
+
 test("closing the window asks when sites are running, and a declined quit leaves the window open", async () => {
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);

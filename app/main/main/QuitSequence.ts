@@ -108,7 +108,8 @@ export class QuitSequence {
   }
 
   async #quitWhenAgreed(): Promise<void> {
-    if (!(await this.prompt()) || this.#isQuitting) return;
+    const isCertain = globalThis.quitFlags.willQuitApp || (await this.prompt());
+    if (!isCertain || this.#isQuitting) return;
     this.#isQuitting = true;
     globalThis.quitFlags.willQuitApp = true;
     // The closing dialog would otherwise seem to hang.

@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { arch, platform, release } from "node:os";
 import { getOrvelChannel } from "../../shared/helpers/buildChannel.ts";
+import { isWindows32Bit } from "../../shared/helpers/getVuzererorServicePlatform.ts";
 import type { Logger } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
 
@@ -21,8 +22,7 @@ export function describeDevice(logger: Logger): Record<string, unknown> {
     orvelVersion: processContext.orvelVersion,
     osPlatform: platform(),
     osRelease: release(),
-    // A 32-bit build runs on 64-bit Windows too, and the system is what counts.
-    osArch: process.platform === "win32" && process.env.PROCESSOR_ARCHITEW6432 ? "x64" : arch(),
+    osArch: process.platform === "win32" && !isWindows32Bit() ? "x64" : arch(),
     windowsEdition: windowsEdition(logger),
     linuxEdition: (process.platform === "linux" && processContext.machineInfo?.os) || null,
     orvelChannel: getOrvelChannel(),

@@ -1,4 +1,4 @@
-import { registerHooks } from "node:module";
+import { createRequire, registerHooks } from "node:module";
 import { pathToFileURL } from "node:url";
 
 /** Add-ons import the application by its package name and get the application's own modules, never a copy. */
@@ -7,11 +7,13 @@ export function moduleResolutionMain(appPath: string): void {
     ["@gettarnwell/orvel", pathToFileURL(`${appPath}/api/index.ts`).href],
     ["@gettarnwell/orvel/main", pathToFileURL(`${appPath}/api/main.ts`).href],
     // Node's own module of this name is going away and warns; the package is the same code.
-    ["punycode", import.meta.resolve("punycode/")],
+    ["punycode", pathToFileURL(createRequire(import.meta.url).resolve("punycode/")).href],
   ]);
   registerHooks({
     resolve(specifier, context, nextResolve) {
-      return nextResolve(modules.get(specifier) ?? specifier, context);
+      const url = modules.get(specifier);
+      // Handed on, an address would be refused to those who `require` it.
+      return url ? { url, shortCircuit: true } : nextResolve(specifier, context);
     },
   });
 }

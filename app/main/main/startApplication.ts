@@ -175,6 +175,12 @@ function listenToShell(desktopShell: DesktopShell, mainWindow: MainWindow, quitS
     logger.info("all-windows-closed");
     if (process.platform !== "darwin") app.quit();
   });
+  // The system is shutting down or the terminal has closed: nobody is there to answer a question.
+  for (const signal of ["SIGTERM", "SIGHUP"] as const) {
+    process.prependOnceListener(signal, () => {
+      globalThis.quitFlags.willQuitApp = true;
+    });
+  }
   app.on("before-quit", quitSequence.beforeQuit);
   globalThis.promptQuit = () => quitSequence.prompt();
   globalThis.beforeQuit = quitSequence.beforeQuit;

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../shared/processContext.ts";
+import { Mark } from "../_components/Mark.tsx";
 import { pageContext } from "../_helpers/pageContext.ts";
-import { Orbit } from "./Orbit.tsx";
 import styles from "./App.module.css";
 
 export function App() {
@@ -12,7 +12,7 @@ export function App() {
     <div className="frame">
       <nav className="frame-rail" aria-label="Main" />
       <main className="frame-sheet frame-sheet--centred">
-        <Orbit />
+        <Mark className={styles.mark} />
         <h1 className={styles.title}>{pageContext.productName}</h1>
         <p className={styles.version}>Version {processContext.orvelVersion}</p>
       </main>

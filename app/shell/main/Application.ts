@@ -123,7 +123,7 @@ export class Application implements ShellApp {
 
   async #start(): Promise<void> {
     // A second interrupt ends the process at once.
-    for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => this.quit());
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.quit());
     // A browser that can't start is told with the first window.
     this.#collaborators.browser?.start().catch(() => undefined);
     await this.#collaborators.server.listen();

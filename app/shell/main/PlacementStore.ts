@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { replaceFile } from "../../main/app/replaceFile.ts";
 import type { Placement } from "./placement.ts";
 
 /** Remembers where windows stood, by their name, in one file. */
@@ -19,8 +20,7 @@ export class PlacementStore {
     const all = this.#readAll();
     if (JSON.stringify(all[name]) === JSON.stringify(placement)) return;
     mkdirSync(dirname(this.#path), { recursive: true });
-    writeFileSync(`${this.#path}.tmp`, JSON.stringify({ ...all, [name]: placement }));
-    renameSync(`${this.#path}.tmp`, this.#path);
+    replaceFile(this.#path, JSON.stringify({ ...all, [name]: placement }));
   }
 
   #readAll(): Record<string, unknown> {

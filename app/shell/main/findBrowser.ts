@@ -1,15 +1,7 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
+import names from "./browserNames.json" with { type: "json" };
 
-const names = [
-  "google-chrome-stable",
-  "google-chrome",
-  "chromium",
-  "chromium-browser",
-  "microsoft-edge-stable",
-  "microsoft-edge",
-  "brave-browser",
-];
 const macApplications = ["Google Chrome", "Chromium", "Microsoft Edge", "Brave Browser"];
 const windowsPrograms = ["Google\\Chrome\\Application\\chrome.exe", "Microsoft\\Edge\\Application\\msedge.exe"];
 

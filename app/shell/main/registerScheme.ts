@@ -1,6 +1,7 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { replaceFile } from "../../main/app/replaceFile.ts";
 import { runProgram } from "./runProgram.ts";
 
 /**
@@ -29,8 +30,7 @@ async function registerForDesktops(scheme: string, productName: string, command:
   const path = join(folder, name);
   if (readIfThere(path) === entry) return;
   mkdirSync(folder, { recursive: true });
-  writeFileSync(`${path}.tmp`, entry);
-  renameSync(`${path}.tmp`, path);
+  replaceFile(path, entry);
   await runProgram("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]);
 }
 

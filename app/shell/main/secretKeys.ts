@@ -1,7 +1,8 @@
 import { spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname } from "node:path";
+import { replaceFile } from "../../main/app/replaceFile.ts";
 import { hasCode } from "./failures.ts";
 
 const KEY_BYTES = 32;
@@ -46,8 +47,7 @@ export function keyFromFile(path: string): Buffer | null {
   const key = createKey();
   try {
     mkdirSync(dirname(path), { recursive: true });
-    writeFileSync(`${path}.tmp`, key, { mode: 0o600, flush: true });
-    renameSync(`${path}.tmp`, path);
+    replaceFile(path, key, { mode: 0o600, flush: true });
   } catch {
     return null;
   }

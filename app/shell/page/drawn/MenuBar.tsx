@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
+import { Mark } from "../../../renderer/_components/Mark.tsx";
 import { isMac } from "../../../renderer/_components/menus/accelerator.ts";
 import { MenuList } from "../../../renderer/_components/menus/MenuList.tsx";
 import type { Rectangle } from "../../../renderer/_components/menus/placeMenu.ts";
@@ -179,13 +180,4 @@ function useBarKeys(onToggle: () => void): void {
       window.removeEventListener("blur", forget);
     };
   }, []);
-}
-
-function Mark() {
-  return (
-    <svg width="20" height="20" viewBox="0 0 20 20" fill="none" aria-hidden>
-      <path d="M10.6 3.9A7 7 0 1 0 16.1 9.4" stroke="currentColor" strokeWidth="2.5" strokeLinecap="round" />
-      <circle cx="15.9" cy="4.1" r="2.9" fill="var(--color-running-mark)" />
-    </svg>
-  );
 }
