@@ -1,15 +1,6 @@
-import type { ComponentProps } from "react";
 import styles from "./buttons.module.css";
+import { LabelledButton, type ButtonProps } from "./LabelledButton.tsx";
 
-export interface ButtonProps extends Omit<ComponentProps<"button">, "className" | "style"> {
-  /** Large in modals and in the steps that create a site. */
-  size?: "default" | "large";
-}
-
-export function Button({ size, children, ...button }: ButtonProps) {
-  return (
-    <button type="button" {...button} className={styles.plain} data-size={size}>
-      <span className={styles.label}>{children}</span>
-    </button>
-  );
+export function Button(button: ButtonProps) {
+  return <LabelledButton {...button} className={styles.plain} />;
 }

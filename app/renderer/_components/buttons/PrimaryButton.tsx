@@ -1,16 +1,23 @@
-import type { ButtonProps } from "./Button.tsx";
 import styles from "./buttons.module.css";
+import { LabelledButton, LabelledLink, type ButtonProps, type LinkProps } from "./LabelledButton.tsx";
 
 interface PrimaryButtonProps extends ButtonProps {
   /** Destructive only where the user confirms a deletion. */
   intent?: "default" | "destructive";
 }
 
+interface PrimaryLinkProps extends Omit<LinkProps, "href"> {
+  /** A route of this window, such as `/main/create-site`. */
+  to: string;
+  size?: ButtonProps["size"];
+}
+
 /** What most people came for; at most one on a screen. */
-export function PrimaryButton({ size, intent, children, ...button }: PrimaryButtonProps) {
-  return (
-    <button type="button" {...button} className={styles.main} data-size={size} data-intent={intent}>
-      <span className={styles.label}>{children}</span>
-    </button>
-  );
+export function PrimaryButton(props: PrimaryButtonProps | PrimaryLinkProps) {
+  if ("to" in props) {
+    const { to, ...link } = props;
+    return <LabelledLink {...link} href={`#${to}`} className={styles.main} />;
+  }
+  const { intent, ...button } = props;
+  return <LabelledButton {...button} className={styles.main} data-intent={intent} />;
 }

@@ -1,41 +1,46 @@
-import { useId, type ComponentProps } from "react";
+import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type ReactNode } from "react";
+import { FormRow, type FormRowProps } from "./FormRow.tsx";
 import styles from "./inputs.module.css";
 
-interface BasicInputProps extends Omit<ComponentProps<"input">, "size" | "className" | "style"> {
-  /** Stands above the field; a field without one needs `aria-label`. */
-  label?: string;
-  size?: "default" | "large";
-  /** What is wrong with the value; marks the field. */
-  invalidText?: string;
+type NativeProps = Omit<ComponentProps<"input">, "size" | "className" | "style" | "autoFocus">;
+
+export interface BasicInputProps extends Omit<NativeProps, keyof FormRowProps>, FormRowProps {
+  /** Large in modals and in the steps that create a site; big for the one thing that a screen asks. */
+  size?: "default" | "large" | "big" | undefined;
+  /** Takes the focus when it appears. */
+  autofocus?: boolean;
+  /** Starts with all its text selected, so that typing replaces it. */
+  highlightText?: boolean;
+  /** Icons and buttons inside the right end. */
+  end?: ReactNode;
 }
 
-export function BasicInput({ label, size, invalidText = "", ...input }: BasicInputProps) {
-  const ownId = useId();
-  const id = input.id ?? ownId;
+export function BasicInput({ ref, size, autofocus, highlightText, end, ...props }: BasicInputProps) {
+  const { id, label, hideLabel, helpText, invalid, invalidText, "aria-describedby": describedBy, ...input } = props;
+  const field = useRef<HTMLInputElement>(null);
+  useImperativeHandle(ref, () => field.current!, []);
+
+  useLayoutEffect(() => {
+    if (highlightText) field.current?.select();
+  }, [highlightText]);
 
   return (
-    <div className={styles.field}>
-      {label !== undefined && (
-        <label className={styles.label} htmlFor={id}>
-          {label}
-        </label>
+    <FormRow {...{ id, label, hideLabel, helpText, invalid, invalidText, "aria-describedby": describedBy }}>
+      {(control) => (
+        <div className={styles.box} data-size={size}>
+          <input
+            type="text"
+            autoComplete="off"
+            spellCheck={false}
+            autoFocus={autofocus}
+            {...input}
+            {...control}
+            ref={field}
+            className={styles.input}
+          />
+          {end && <div className={styles.end}>{end}</div>}
+        </div>
       )}
-      <input
-        type="text"
-        autoComplete="off"
-        spellCheck={false}
-        {...input}
-        id={id}
-        className={styles.input}
-        data-size={size}
-        aria-invalid={invalidText !== ""}
-        aria-describedby={invalidText ? `${id}-problem` : undefined}
-      />
-      {invalidText && (
-        <p className={styles.problem} id={`${id}-problem`} role="alert">
-          {invalidText}
-        </p>
-      )}
-    </div>
+    </FormRow>
   );
 }

@@ -1,28 +1,35 @@
-import { Check } from "lucide-react";
+import { Check, Minus } from "lucide-react";
 import type { ReactNode } from "react";
 import styles from "./inputs.module.css";
 
 interface CheckboxProps {
-  checked: boolean;
+  /** Mixed when some of what it stands for is ticked; a click then ticks all. */
+  checked: boolean | "mixed";
   onChange: (checked: boolean) => void;
   disabled?: boolean;
   id?: string;
-  children: ReactNode;
+  /** For a box without a label beside it. */
+  "aria-label"?: string;
+  children?: ReactNode;
 }
 
 /** The label is part of what can be clicked. */
-export function Checkbox({ checked, onChange, disabled, id, children }: CheckboxProps) {
+export function Checkbox({ checked, onChange, children, ...input }: CheckboxProps) {
+  const isMixed = checked === "mixed";
+  const Mark = isMixed ? Minus : Check;
   return (
     <label className={styles.choice}>
-      <span className={styles.box}>
+      <span className={styles.mark}>
         <input
+          {...input}
+          ref={(box) => {
+            if (box) box.indeterminate = isMixed;
+          }}
           type="checkbox"
-          id={id}
-          checked={checked}
-          disabled={disabled}
+          checked={checked === true}
           onChange={(event) => onChange(event.target.checked)}
         />
-        <Check size={12} strokeWidth={2} absoluteStrokeWidth aria-hidden />
+        {checked && <Mark size={12} strokeWidth={2} absoluteStrokeWidth aria-hidden />}
       </span>
       {children}
     </label>

@@ -1,18 +1,27 @@
 import { Check, ChevronRight } from "lucide-react";
-import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from "react";
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from "react";
 import { Icon } from "../Icon.tsx";
 import { formatAccelerator } from "./accelerator.ts";
 import styles from "./menus.module.css";
-import { placeMenu, type Rectangle } from "./placeMenu.ts";
+import type { Rectangle } from "./placeMenu.ts";
+import { useMenuPlace } from "./useMenuPlace.ts";
 
 export interface MenuListItem {
   type?: "normal" | "separator" | "checkbox";
-  label?: string;
+  label?: ReactNode;
   /** Shown at the right end, in this system's notation. */
   accelerator?: string;
   enabled?: boolean;
   checked?: boolean;
-  color?: "red";
+  color?: "red" | "none";
 }
 
 /** The item that is marked when the menu opens: none under the pointer, the first or last for the keyboard. */
@@ -42,17 +51,7 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
   const [submenu, setSubmenu] = useState<{ index: number; anchor: Rectangle; start: MenuStart } | null>(null);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  useLayoutEffect(() => {
-    const menu = list.current;
-    if (!menu) return;
-    if (!isOpen) return menu.hidePopover();
-    menu.showPopover();
-    menu.style.minWidth = `max(204px, ${anchor.right - anchor.left}px)`;
-    const { width, height } = menu.getBoundingClientRect();
-    const place = placeMenu(anchor, side, { width, height }, { width: innerWidth, height: innerHeight });
-    menu.style.left = `${place.left}px`;
-    menu.style.top = `${place.top}px`;
-  }, [isOpen, anchor, side, list]);
+  useMenuPlace(list, isOpen, anchor, side);
 
   useLayoutEffect(() => {
     if (!isOpen) return;
@@ -139,6 +138,8 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
       data-borrows-focus=""
       onKeyDown={handleKey}
       onMouseDown={(event) => event.preventDefault()}
+      // What the menu belongs to may lie in a row that can be clicked itself.
+      onClick={(event) => event.stopPropagation()}
       onContextMenu={(event) => {
         event.preventDefault();
         event.stopPropagation();
@@ -178,7 +179,7 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
                 isOpen={isOpen}
                 anchor={submenu.anchor}
                 side="beside"
-                label={item.label}
+                label={typeof item.label === "string" ? item.label : undefined}
                 start={submenu.start}
                 onChoose={onChoose}
                 onLeave={() => {

@@ -1,58 +1,44 @@
-import { ChevronsUpDown } from "lucide-react";
-import { useState } from "react";
-import { Icon } from "../Icon.tsx";
-import { MenuList } from "./MenuList.tsx";
-import type { Rectangle } from "./placeMenu.ts";
-import styles from "./TarnSelect.module.css";
+import { useEffect, useEffectEvent, useState } from "react";
+import { ComboBox, type ComboBoxProps } from "./ComboBox.tsx";
 
-interface TarnSelectProps {
-  /** Key → label, shown in this order. */
-  options: ReadonlyMap<string, string>;
-  value: string;
-  onChange: (key: string) => void;
-  size?: "default" | "large";
-  "aria-label": string;
+export interface TarnSelectOption {
+  label: string;
+  /** Stands for the option in place of its key. */
+  value?: string;
+  /** It has to be fetched first. */
+  download?: boolean;
+  disabled?: boolean;
 }
 
-export function TarnSelect({ options, value, onChange, size, "aria-label": label }: TarnSelectProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [anchor, setAnchor] = useState<Rectangle>({ left: 0, top: 0, right: 0, bottom: 0 });
-  const items = [...options].map(([key, text]) => ({
-    key,
-    label: text,
-    type: "checkbox" as const,
-    checked: key === value,
-  }));
+type Options = Readonly<Record<string, string | TarnSelectOption>>;
 
+interface TarnSelectProps extends Omit<ComboBoxProps, "options" | "isLoading"> {
+  /** By key, in the order in which they are shown. */
+  options?: Options;
+  /** Finds the options when the select first appears. */
+  optionsLoader?: () => Promise<Options>;
+}
+
+export function TarnSelect({ options, optionsLoader, ...select }: TarnSelectProps) {
+  const [loaded, setLoaded] = useState<Options | null>(null);
+  const load = useEffectEvent(() => optionsLoader?.());
+  useEffect(() => {
+    load()?.then(setLoaded, (error: unknown) => {
+      reportError(error);
+      setLoaded({});
+    });
+  }, []);
+
+  const shown = options ?? loaded ?? {};
   return (
-    <>
-      <button
-        type="button"
-        className={styles.select}
-        data-size={size}
-        aria-label={`${label}: ${options.get(value) ?? ""}`}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={(event) => {
-          const { left, top, right, bottom } = event.currentTarget.getBoundingClientRect();
-          setAnchor({ left, top: top - 4, right, bottom: bottom + 4 });
-          setIsOpen(true);
-        }}
-      >
-        <span>{options.get(value)}</span>
-        <Icon of={ChevronsUpDown} />
-      </button>
-      <MenuList
-        items={items}
-        isOpen={isOpen}
-        anchor={anchor}
-        label={label}
-        start="first"
-        onClose={(item) => {
-          setIsOpen(false);
-          if (item) onChange(item.key);
-        }}
-      />
-    </>
+    <ComboBox
+      {...select}
+      isLoading={optionsLoader !== undefined && loaded === null}
+      options={Object.fromEntries(
+        Object.entries(shown).map(([key, option]) =>
+          typeof option === "string" ? [key, { label: option }] : [option.value ?? key, option],
+        ),
+      )}
+    />
   );
 }

@@ -32,3 +32,9 @@ export function placeMenu(
   }
   return { left: inside(left, menu.width, window.width), top: inside(top, menu.height, window.height) };
 }
+
+/** What a menu below `element` is placed by; `offset` moves it along the element and away from it. */
+export function anchorAt(element: Element, [along, away]: readonly [number, number] = [0, 4]): Rectangle {
+  const { left, top, right, bottom } = element.getBoundingClientRect();
+  return { left: left + along, top: top - away, right: right + along, bottom: bottom + away };
+}

@@ -4,7 +4,8 @@ import { PrimaryButton } from "../../../renderer/_components/buttons/PrimaryButt
 import { TextButton } from "../../../renderer/_components/buttons/TextButton.tsx";
 import { Checkbox } from "../../../renderer/_components/inputs/Checkbox.tsx";
 import type { MessageBoxOptions } from "../../shell.ts";
-import { DialogFrame } from "./DialogFrame.tsx";
+import { DialogFrame } from "../../../renderer/_components/modals/DialogFrame.tsx";
+import { ModalButtons } from "../../../renderer/_components/modals/ModalButtons.tsx";
 import type { DialogProps } from "./LayerState.ts";
 import styles from "./MessageBox.module.css";
 
@@ -70,7 +71,7 @@ export function MessageBox({ options, isDestructive = false, isOpen, onAnswer, o
           </Checkbox>
         </div>
       )}
-      <div className={styles.buttons}>
+      <ModalButtons>
         <PrimaryButton
           ref={mainButton}
           size="large"
@@ -87,7 +88,7 @@ export function MessageBox({ options, isDestructive = false, isOpen, onAnswer, o
               </TextButton>
             ),
         )}
-      </div>
+      </ModalButtons>
     </DialogFrame>
   );
 }

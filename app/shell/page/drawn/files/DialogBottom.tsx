@@ -24,7 +24,7 @@ export function DialogBottom(props: DialogBottomProps) {
           <TarnSelect
             aria-label="File type"
             size="large"
-            options={new Map(filters.map((each, index) => [String(index), each.name]))}
+            options={Object.fromEntries(filters.map((each, index) => [index, each.name]))}
             value={String(filter)}
             onChange={(key) => onFilter(Number(key))}
           />

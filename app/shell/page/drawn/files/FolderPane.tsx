@@ -3,6 +3,7 @@ import { useState, type RefObject } from "react";
 import { Button } from "../../../../renderer/_components/buttons/Button.tsx";
 import { IconButton } from "../../../../renderer/_components/buttons/IconButton.tsx";
 import { LoadingIndicator } from "../../../../renderer/_components/feedback/LoadingIndicator.tsx";
+import { Icon } from "../../../../renderer/_components/Icon.tsx";
 import { BasicInput } from "../../../../renderer/_components/inputs/BasicInput.tsx";
 import type { LayerConnection } from "../../LayerConnection.ts";
 import { FileList, type Entry, type Selection } from "./FileList.tsx";
@@ -40,7 +41,13 @@ export function FolderPane(props: FolderPaneProps) {
         }}
       >
         <div className={styles.up}>
-          <IconButton icon={ArrowUp} aria-label="Go up" disabled={listing?.parent === null} onClick={folder.goUp} />
+          <IconButton
+            icon={<Icon of={ArrowUp} />}
+            aria-label="Go up"
+            title="Go up"
+            disabled={listing?.parent === null}
+            onClick={folder.goUp}
+          />
         </div>
         <div className={styles.field}>
           <BasicInput

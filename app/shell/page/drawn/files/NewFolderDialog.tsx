@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { PrimaryButton } from "../../../../renderer/_components/buttons/PrimaryButton.tsx";
 import { BasicInput } from "../../../../renderer/_components/inputs/BasicInput.tsx";
-import { DialogFrame } from "../DialogFrame.tsx";
+import { DialogFrame } from "../../../../renderer/_components/modals/DialogFrame.tsx";
 import { findNameProblem } from "./fileNames.ts";
 import styles from "./files.module.css";
 

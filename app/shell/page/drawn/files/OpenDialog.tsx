@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { FileDialogOptions } from "../../../shell.ts";
 import type { LayerConnection } from "../../LayerConnection.ts";
-import { DialogFrame } from "../DialogFrame.tsx";
+import { DialogFrame } from "../../../../renderer/_components/modals/DialogFrame.tsx";
 import type { DialogProps } from "../LayerState.ts";
 import { DialogBottom } from "./DialogBottom.tsx";
 import type { Entry } from "./FileList.tsx";

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { BasicInput } from "../../../../renderer/_components/inputs/BasicInput.tsx";
 import type { FileDialogOptions } from "../../../shell.ts";
 import type { LayerConnection } from "../../LayerConnection.ts";
-import { DialogFrame } from "../DialogFrame.tsx";
+import { DialogFrame } from "../../../../renderer/_components/modals/DialogFrame.tsx";
 import type { DialogProps } from "../LayerState.ts";
 import { MessageBox } from "../MessageBox.tsx";
 import { DialogBottom } from "./DialogBottom.tsx";

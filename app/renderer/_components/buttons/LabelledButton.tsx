@@ -1,0 +1,74 @@
+import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type ReactNode } from "react";
+import { SpinnerIcon } from "../icons/SpinnerIcon.tsx";
+import styles from "./buttons.module.css";
+
+interface LabelProps {
+  leftIcon?: ReactNode;
+  rightIcon?: ReactNode;
+  children?: ReactNode;
+}
+
+export interface ButtonProps extends Omit<ComponentProps<"button">, "className" | "style" | "children">, LabelProps {
+  /** Its work goes on: a spinner takes the icon's place and presses do nothing. The focus stays. */
+  busy?: boolean;
+  /** Large in modals and in the steps that create a site. */
+  size?: "default" | "large" | undefined;
+}
+
+export interface LinkProps extends LabelProps, Pick<ComponentProps<"a">, "id" | "aria-label" | "onClick"> {
+  href: string;
+  disabled?: boolean | undefined;
+}
+
+interface Look {
+  className: string | undefined;
+  size?: string | undefined;
+  "data-intent"?: string | undefined;
+}
+
+/** What all buttons with a label share. */
+export function LabelledButton(props: Omit<ButtonProps, "size"> & Look) {
+  const { ref, size, leftIcon, rightIcon, busy, children, ...button } = props;
+  const element = useRef<HTMLButtonElement>(null);
+  const restWidth = useRef(0);
+  useImperativeHandle(ref, () => element.current!, []);
+
+  // "Starting" is shorter than "Start site", and what stands beside the button must not move.
+  useLayoutEffect(() => {
+    const { style } = element.current!;
+    style.minWidth = busy ? `${restWidth.current}px` : "";
+    if (!busy) restWidth.current = element.current!.getBoundingClientRect().width;
+  });
+
+  return (
+    <button
+      type="button"
+      {...button}
+      ref={element}
+      data-size={size}
+      aria-disabled={busy || undefined}
+      onClick={busy ? (event) => event.preventDefault() : button.onClick}
+    >
+      {busy && !rightIcon ? <SpinnerIcon /> : leftIcon}
+      <span className={styles.label}>{children}</span>
+      {busy && rightIcon ? <SpinnerIcon /> : rightIcon}
+    </button>
+  );
+}
+
+/** A link that looks like a button. */
+export function LabelledLink({ size, leftIcon, rightIcon, children, href, disabled, ...link }: LinkProps & Look) {
+  return (
+    <a
+      {...link}
+      data-size={size}
+      href={disabled ? undefined : href}
+      role={disabled ? "link" : undefined}
+      aria-disabled={disabled}
+    >
+      {leftIcon}
+      <span className={styles.label}>{children}</span>
+      {rightIcon}
+    </a>
+  );
+}

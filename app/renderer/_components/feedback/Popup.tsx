@@ -1,0 +1,69 @@
+import { useEffect, useLayoutEffect, useRef, type ReactNode } from "react";
+import { usePresence } from "../usePresence.ts";
+import styles from "./Popup.module.css";
+import { usePlacedPopover, type Place } from "./usePlacedPopover.ts";
+
+interface PopupProps extends Partial<Place> {
+  isOpen: boolean;
+  /** Asked for by a click on the element that it belongs to, a press elsewhere, or Escape. */
+  onToggle: (isOpen: boolean) => void;
+  /** Clicks on the element then open nothing. */
+  disabled?: boolean;
+  "aria-label": string;
+  content: ReactNode;
+  /** One element. */
+  children: ReactNode;
+}
+
+/** A small panel of details about an element, with a tail that points to it. */
+export function Popup(props: PopupProps) {
+  const { isOpen, onToggle, disabled, position = "top", offset = [0, 10], content, children } = props;
+  const around = useRef<HTMLSpanElement>(null);
+  const popup = useRef<HTMLDivElement>(null);
+  const tail = useRef<HTMLSpanElement>(null);
+  const isPresent = usePresence(isOpen, popup);
+  usePlacedPopover(isOpen, popup, around, { position, offset }, tail);
+
+  useLayoutEffect(() => {
+    const element = around.current?.firstElementChild;
+    element?.setAttribute("aria-haspopup", "dialog");
+    element?.setAttribute("aria-expanded", String(isOpen));
+  }, [isOpen]);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    const handlePress = (event: PointerEvent) => {
+      if (!around.current?.contains(event.target as Node)) onToggle(false);
+    };
+    const handleKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return;
+      const trigger = around.current?.firstElementChild;
+      if (trigger instanceof HTMLElement && popup.current?.contains(document.activeElement)) trigger.focus();
+      onToggle(false);
+    };
+    window.addEventListener("pointerdown", handlePress, true);
+    window.addEventListener("keydown", handleKey, true);
+    return () => {
+      window.removeEventListener("pointerdown", handlePress, true);
+      window.removeEventListener("keydown", handleKey, true);
+    };
+  }, [isOpen, onToggle]);
+
+  return (
+    <span
+      ref={around}
+      className={styles.around}
+      onClick={(event) => {
+        if (!disabled && !popup.current?.contains(event.target as Node)) onToggle(!isOpen);
+      }}
+    >
+      {children}
+      {isPresent && (
+        <div ref={popup} popover="manual" role="dialog" aria-label={props["aria-label"]} className={styles.popup}>
+          {content}
+          <span ref={tail} className={styles.tail} />
+        </div>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,53 @@
+import { CircleAlert, CircleCheck } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { Icon } from "../Icon.tsx";
+import { usePresence } from "../usePresence.ts";
+import styles from "./Toast.module.css";
+import { toasts, type ToastOptions } from "./toast.ts";
+
+interface ToastProps {
+  id: string;
+  isOpen: boolean;
+  options: ToastOptions;
+}
+
+const SHOWN_MS = 5000;
+
+export function Toast({ id, isOpen, options }: ToastProps) {
+  const { type, content, action, pauseOnHover = false } = options;
+  const element = useRef<HTMLDivElement>(null);
+  const [isUnderPointer, setIsUnderPointer] = useState(false);
+  const [hasFocus, setHasFocus] = useState(false);
+  const isPresent = usePresence(isOpen, element);
+  // Nothing vanishes from under the fingers of somebody who has reached it by the keyboard.
+  const isHeld = hasFocus || (isUnderPointer && pauseOnHover);
+
+  // New options under the same id begin a time of their own.
+  useEffect(() => {
+    if (!isOpen || isHeld) return;
+    const timer = setTimeout(() => toasts.close(id), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [id, isOpen, isHeld, options]);
+
+  useEffect(() => {
+    if (!isPresent) toasts.remove(id);
+  }, [id, isPresent]);
+
+  return (
+    <div
+      ref={element}
+      role="status"
+      className={`theme--dark ${styles.toast}`}
+      data-type={type}
+      data-leaving={!isOpen}
+      onPointerEnter={() => setIsUnderPointer(true)}
+      onPointerLeave={() => setIsUnderPointer(false)}
+      onFocus={(event) => setHasFocus(event.target.matches(":focus-visible"))}
+      onBlur={() => setHasFocus(false)}
+    >
+      <Icon of={type === "success" ? CircleCheck : CircleAlert} />
+      <span className={styles.content}>{content}</span>
+      {action}
+    </div>
+  );
+}

@@ -1,0 +1,48 @@
+import { useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { createPortal } from "react-dom";
+import styles from "./Toast.module.css";
+import { Toast } from "./Toast.tsx";
+import { toasts } from "./toast.ts";
+
+/** Draws all toasts. Stands once in a window. */
+export function ToastContainer({ className = "" }: { className?: string }) {
+  const shown = useSyncExternalStore(toasts.subscribe, toasts.getItems);
+  const [place] = useState(createPlace);
+  const isEmpty = shown.length === 0;
+
+  useLayoutEffect(() => {
+    if (isEmpty) return;
+    putOnTop(place);
+    // A modal dialog covers what was there before it, and takes the pointer from all that is not inside it.
+    const observer = new MutationObserver(() => putOnTop(place));
+    observer.observe(document.body, { subtree: true, attributeFilter: ["open"] });
+    return () => {
+      observer.disconnect();
+      place.remove();
+    };
+  }, [isEmpty, place]);
+
+  return createPortal(
+    <div className={`${styles.stack} ${className}`}>
+      {shown.map(({ id, isOpen, content }) => (
+        <Toast key={id} id={id} isOpen={isOpen} options={content} />
+      ))}
+    </div>,
+    place,
+  );
+}
+
+function createPlace(): HTMLElement {
+  const place = document.createElement("div");
+  place.className = styles.place!;
+  place.popover = "manual";
+  return place;
+}
+
+function putOnTop(place: HTMLElement): void {
+  // Each dialog fills the window, so the one that is hit is the uppermost.
+  const top = document.elementFromPoint(0, 0)?.closest("dialog") ?? document.body;
+  if (place.parentElement === top) return;
+  top.append(place);
+  place.showPopover();
+}

@@ -1,0 +1,16 @@
+import { Cloud } from "lucide-react";
+import { Icon } from "../Icon.tsx";
+import styles from "./ProviderLogo.module.css";
+
+/** The icon set has no logos of companies, and two equal clouds would not tell where a backup lies: so always the name. */
+function ProviderLogo({ name }: { name: string }) {
+  return (
+    <span className={styles.provider}>
+      <Icon of={Cloud} />
+      {name}
+    </span>
+  );
+}
+
+export const DropboxLogo = () => <ProviderLogo name="Dropbox" />;
+export const GoogleDriveLogo = () => <ProviderLogo name="Google Drive" />;

@@ -1,0 +1,23 @@
+import type { ComponentType } from "react";
+import type { GalleryExample } from "../../gallery/GalleryExample.ts";
+import * as icons from "./icons.tsx";
+import { DropboxLogo, GoogleDriveLogo } from "./ProviderLogo.tsx";
+import { SpinnerIcon } from "./SpinnerIcon.tsx";
+
+const all: Record<string, ComponentType> = { ...icons, SpinnerIcon, DropboxLogo, GoogleDriveLogo };
+
+export const examples: GalleryExample[] = [
+  {
+    name: "Icons",
+    render: () => (
+      <ul style={{ columns: "220px", lineHeight: "28px" }}>
+        {Object.entries(all).map(([name, Icon]) => (
+          <li key={name} style={{ display: "flex", alignItems: "center", gap: 8 }}>
+            <Icon />
+            {name}
+          </li>
+        ))}
+      </ul>
+    ),
+  },
+];

@@ -1,0 +1,108 @@
+import { useId, useRef, useState, type KeyboardEvent, type ReactElement, type ReactNode } from "react";
+import { Container } from "../text/Container.tsx";
+import styles from "./RadioBlock.module.css";
+
+export interface RadioBlockOption {
+  label?: ReactNode;
+  /** Stands below the label and may hold links and buttons; names the option that has no label. */
+  content?: ReactNode;
+  disabled?: boolean;
+  /** Is put around the option, for example a tooltip. */
+  container?: ReactElement;
+}
+
+interface RadioBlockProps {
+  /** By key, in the order in which they are shown. */
+  options: Readonly<Record<string, RadioBlockOption>>;
+  /** The key that is chosen at first, and again whenever this changes. */
+  default?: string | null | undefined;
+  onChange: (key: string) => void;
+  direction?: "horizontal" | "vertical";
+  /** Side by side, with equal shares of the width. */
+  fullWidth?: boolean;
+  id?: string;
+  "aria-label"?: string;
+  "aria-labelledby"?: string;
+}
+
+/** One of a few options, each with room to say what it means. */
+export function RadioBlock(props: RadioBlockProps) {
+  const { options, default: start = null, onChange, direction = "horizontal", fullWidth, ...group } = props;
+  const [state, setState] = useState({ start, chosen: start });
+  if (state.start !== start) setState({ start, chosen: start });
+  const { chosen } = state;
+  const block = useRef<HTMLDivElement>(null);
+  const id = useId();
+
+  const entries = Object.entries(options);
+  const enabled = entries.filter(([, option]) => !option.disabled).map(([key]) => key);
+  // The Tab key stops once, at the choice.
+  const stop = chosen !== null && enabled.includes(chosen) ? chosen : enabled[0];
+
+  const choose = (key: string | undefined) => {
+    if (key === undefined || options[key]?.disabled) return;
+    block.current?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`)?.focus();
+    if (key === chosen) return;
+    setState({ start, chosen: key });
+    onChange(key);
+  };
+
+  const handleKey = (event: KeyboardEvent, key: string) => {
+    const index = enabled.indexOf(key);
+    if (event.key === " ") choose(key);
+    else if (["ArrowDown", "ArrowRight"].includes(event.key)) choose(enabled[(index + 1) % enabled.length]);
+    else if (["ArrowUp", "ArrowLeft"].includes(event.key)) choose(enabled.at(index - 1));
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div
+      {...group}
+      ref={block}
+      role="radiogroup"
+      className={styles.block}
+      data-direction={direction}
+      data-full-width={fullWidth}
+    >
+      {entries.map(([key, { label, content, disabled = false, container }], index) => {
+        const labelId = `${id}-${index}-label`;
+        const contentId = `${id}-${index}-content`;
+        return (
+          <Container key={key} element={container}>
+            <div
+              className={styles.option}
+              data-chosen={key === chosen}
+              data-disabled={disabled}
+              onClick={() => choose(key)}
+            >
+              {/* Beside its texts, not around them: what is inside a radio button can't be a link for screen readers. */}
+              <div
+                role="radio"
+                className={styles.radio}
+                // A disabled option may say in its tooltip what to do about it.
+                tabIndex={key === stop || (disabled && container) ? 0 : -1}
+                aria-checked={key === chosen}
+                aria-disabled={disabled}
+                aria-labelledby={label ? labelId : contentId}
+                aria-describedby={label && content ? contentId : undefined}
+                data-key={key}
+                onKeyDown={(event) => handleKey(event, key)}
+              />
+              {label && (
+                <div className={styles.label} id={labelId}>
+                  {label}
+                </div>
+              )}
+              {content && (
+                <div className={styles.content} id={contentId}>
+                  {content}
+                </div>
+              )}
+            </div>
+          </Container>
+        );
+      })}
+    </div>
+  );
+}

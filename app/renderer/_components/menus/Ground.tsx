@@ -1,0 +1,42 @@
+import { useEffect, useLayoutEffect, useRef, type CSSProperties } from "react";
+import styles from "./menus.module.css";
+import { useBorrowedFocus } from "./useBorrowedFocus.ts";
+
+interface GroundProps {
+  isOpen: boolean;
+  /** This much of the window's top still answers to the pointer. */
+  freeAbove?: string | undefined;
+  onDismiss: () => void;
+}
+
+/** Takes the presses outside a menu, so that the one that closes it does nothing else. Must stand before the menu. */
+export function Ground({ isOpen, freeAbove, onDismiss }: GroundProps) {
+  const ground = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(isOpen);
+  useLayoutEffect(() => {
+    ground.current?.togglePopover(isOpen);
+  }, [isOpen]);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    window.addEventListener("blur", onDismiss);
+    window.addEventListener("resize", onDismiss);
+    return () => {
+      window.removeEventListener("blur", onDismiss);
+      window.removeEventListener("resize", onDismiss);
+    };
+  }, [isOpen, onDismiss]);
+
+  return (
+    <div
+      ref={ground}
+      popover="manual"
+      className={styles.ground}
+      style={{ "--free-above": freeAbove } as CSSProperties}
+      onMouseDown={(event) => {
+        event.preventDefault();
+        onDismiss();
+      }}
+    />
+  );
+}

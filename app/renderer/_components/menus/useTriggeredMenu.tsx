@@ -1,0 +1,58 @@
+import { useEffect, useState, type MouseEvent, type ReactNode } from "react";
+import { flushSync } from "react-dom";
+import type { MenuListItem, MenuStart } from "./MenuLevel.tsx";
+import { MenuList } from "./MenuList.tsx";
+import { anchorAt, type Rectangle } from "./placeMenu.ts";
+
+export interface TriggeredMenuItem extends Omit<MenuListItem, "accelerator"> {
+  onClick?: () => void;
+  submenu?: readonly TriggeredMenuItem[];
+}
+
+interface TriggeredMenuOptions {
+  items: readonly TriggeredMenuItem[];
+  label?: string | undefined;
+  /** In pixels along the trigger and away from it. */
+  offset?: readonly [number, number] | undefined;
+  /** For `hideTooltip`. */
+  id?: string | undefined;
+}
+
+const openMenus = new Map<string, () => void>();
+
+/** Closes the menu whose trigger has this id. */
+export function hideTooltip(id: string): void {
+  openMenus.get(id)?.();
+}
+
+/** The menu of a button: what the button needs, and the menu to draw beside it. */
+export function useTriggeredMenu({ items, label, offset, id }: TriggeredMenuOptions) {
+  const [place, setPlace] = useState<{ anchor: Rectangle; start: MenuStart } | null>(null);
+  const [isOpen, setIsOpen] = useState(false);
+
+  useEffect(() => {
+    if (id === undefined || !isOpen) return;
+    openMenus.set(id, () => setIsOpen(false));
+    return () => void openMenus.delete(id);
+  }, [id, isOpen]);
+
+  const close = (item: TriggeredMenuItem | null) => {
+    // The focus is back where it was before the item acts on it.
+    flushSync(() => setIsOpen(false));
+    item?.onClick?.();
+  };
+
+  const trigger = {
+    "aria-haspopup": "menu" as const,
+    "aria-expanded": isOpen,
+    onClick: (event: MouseEvent<HTMLElement>) => {
+      if (items.length === 0) return;
+      setPlace({ anchor: anchorAt(event.currentTarget, offset), start: event.detail === 0 ? "first" : "none" });
+      setIsOpen(true);
+    },
+  };
+  const menu: ReactNode = place && (
+    <MenuList items={items} isOpen={isOpen} anchor={place.anchor} start={place.start} label={label} onClose={close} />
+  );
+  return { trigger, menu };
+}

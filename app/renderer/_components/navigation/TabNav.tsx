@@ -1,0 +1,29 @@
+import type { ReactNode } from "react";
+import { NavLink } from "react-router-dom";
+import styles from "./TabNav.module.css";
+
+interface TabNavProps {
+  /** The first stands for the page itself, so it is the current one on that exact path; the others also below theirs. */
+  tabs: readonly { path: string; label: ReactNode; id?: string | undefined }[];
+  /** Buttons that belong to the whole page, at the right end. */
+  aux?: ReactNode;
+  "aria-label": string;
+  /** Further links, and menus. */
+  children?: ReactNode;
+}
+
+export function TabNav({ tabs, aux, "aria-label": label, children }: TabNavProps) {
+  return (
+    <div className={styles.bar}>
+      <nav className={styles.tabs} aria-label={label}>
+        {tabs.map(({ path, label: text, id }, index) => (
+          <NavLink key={path} id={id} to={path} exact={index === 0}>
+            {text}
+          </NavLink>
+        ))}
+        {children}
+      </nav>
+      {aux && <div className={styles.aux}>{aux}</div>}
+    </div>
+  );
+}
