@@ -26,8 +26,11 @@ export class AppStateService {
     messages.on("appStateService:getState", (event) => {
       if (event) event.returnValue = this.#state;
     });
-    // The window already has what it sends.
-    messages.on("appStateService:setState", (_event, changes: Partial<AppState>) => this.setState(changes, false));
+    messages.on("appStateService:setState", (_event, changes: Partial<AppState>) => {
+      // The window already has what it sends.
+      this.setState(changes, false);
+      if (changes.siteStatuses) this.#services.userData.set("site-statuses", changes.siteStatuses);
+    });
   }
 
   getState(): AppState {

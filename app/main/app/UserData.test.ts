@@ -132,6 +132,18 @@ test.each([
   expect(object).toEqual(expected);
 });
 
+test("what another writer stores while one site is being changed is kept", async () => {
+  for (let waitedTurns = 0; waitedTurns < 10; waitedTurns++) {
+    UserData.set("sites", { abc: { name: "Old" } });
+    const changed = UserData.updateSiteProperty("abc", "path", "~/abc");
+    for (let turn = 0; turn < waitedTurns; turn++) await Promise.resolve();
+    const sites = UserData.get<Record<string, object>>("sites", {});
+    UserData.set("sites", { abc: { ...sites.abc, name: "New" } });
+    await changed;
+    expect(UserData.get("sites")).toEqual({ abc: { name: "New", path: "~/abc" } });
+  }
+});
+
 test("a path can't reach what all objects share", () => {
   UserData.setNestedProperty({}, "__proto__.polluted", true);
   expect({}).not.toHaveProperty("polluted");

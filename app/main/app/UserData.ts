@@ -123,7 +123,9 @@ export class UserData {
       logger.debug(`Acquired lock for ${name}`);
       const stored = readJson(UserData.getPath(name));
       if (isEncrypted(stored)) throw new Error(`The record ${name} is encrypted and can't be changed under a lock.`);
-      const changed = await modify((stored || {}) as Value);
+      const changing = modify((stored || {}) as Value);
+      // Writers that take no lock could otherwise write between this read and its write, and be undone.
+      const changed = changing instanceof Promise ? await changing : changing;
       write(name, changed);
       logger.debug(`Released lock for ${name}`);
       return changed;

@@ -8,7 +8,7 @@ interface Options {
 }
 
 /** Writes beside the file and moves the result onto it, so that there is always one whole version of it. */
-export function replaceFile(path: string, content: string, { mode, flush }: Options = {}): void {
+export function replaceFile(path: string, content: string | Uint8Array, { mode, flush }: Options = {}): void {
   const temporaryPath = `${path}.${process.pid}.tmp`;
   try {
     rmSync(temporaryPath, { force: true });

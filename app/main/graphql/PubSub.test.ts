@@ -1,0 +1,22 @@
+import { expect, test, vi } from "vitest";
+import { PubSub } from "./PubSub.ts";
+
+test("a subscriber gets what is published from its call on, until it ends", async () => {
+  const pubsub = new PubSub();
+  const isWanted = vi.fn<(payload: string) => boolean>((payload) => payload !== "boring");
+  pubsub.publish("news", "too early");
+  const subscription = pubsub.subscribe(["news", "weather"], isWanted);
+  for (const payload of ["first", "boring"]) pubsub.publish("news", payload);
+  pubsub.publish("weather", "second");
+  pubsub.publish("sports", "elsewhere");
+  expect([await subscription.next(), await subscription.next()]).toEqual([
+    { done: false, value: "first" },
+    { done: false, value: "second" },
+  ]);
+
+  const waiting = subscription.next();
+  await subscription.return!();
+  pubsub.publish("news", "too late");
+  expect([await waiting, await subscription.next()]).toEqual(Array(2).fill({ done: true, value: undefined }));
+  expect(isWanted).toHaveBeenCalledTimes(3);
+});

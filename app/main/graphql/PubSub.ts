@@ -1,0 +1,65 @@
+type Deliver = (payload: unknown) => void;
+
+/** Delivers each payload, in the order of publication, to those who listen at that moment. */
+export class PubSub {
+  readonly #subscribers = new Map<string, Set<Deliver>>();
+
+  publish(topic: string, payload: unknown): void {
+    for (const deliver of this.#subscribers.get(topic) ?? []) deliver(payload);
+  }
+
+  /** Begins at once, not only with the first read, and ends with the reader's `return`. */
+  subscribe<Payload>(
+    topics: string | readonly string[],
+    filter: (payload: Payload) => boolean = () => true,
+  ): AsyncIterableIterator<Payload> {
+    const chosen = [topics].flat();
+    const subscription = new Subscription<Payload>(() => {
+      for (const topic of chosen) this.#subscribers.get(topic)?.delete(deliver);
+    });
+    const deliver: Deliver = (payload) => {
+      if (filter(payload as Payload)) subscription.deliver(payload as Payload);
+    };
+    for (const topic of chosen) {
+      const subscribers = this.#subscribers.get(topic) ?? new Set();
+      this.#subscribers.set(topic, subscribers.add(deliver));
+    }
+    return subscription;
+  }
+}
+
+class Subscription<Payload> implements AsyncIterableIterator<Payload> {
+  readonly #onEnd: () => void;
+  #hasEnded = false;
+  /** What nobody has read yet. */
+  readonly #payloads: Payload[] = [];
+  /** Those who read before there was a payload. */
+  readonly #readers: ((result: IteratorResult<Payload>) => void)[] = [];
+
+  constructor(onEnd: () => void) {
+    this.#onEnd = onEnd;
+  }
+
+  deliver(payload: Payload): void {
+    const reader = this.#readers.shift();
+    if (reader) reader({ done: false, value: payload });
+    else this.#payloads.push(payload);
+  }
+
+  async next(): Promise<IteratorResult<Payload>> {
+    if (this.#hasEnded) return { done: true, value: undefined };
+    if (this.#payloads.length > 0) return { done: false, value: this.#payloads.shift()! };
+    return await new Promise((resolve) => this.#readers.push(resolve));
+  }
+
+  async return(): Promise<IteratorResult<Payload>> {
+    this.#hasEnded = true;
+    this.#onEnd();
+    for (const reader of this.#readers.splice(0)) reader({ done: true, value: undefined });
+    return await this.next();
+  }
+
+  [Symbol.asyncIterator](): this {
+    return this;
+  }
+}

@@ -1,0 +1,40 @@
+import type { IncomingMessage } from "node:http";
+import type { Duplex } from "node:stream";
+import { CloseCode } from "graphql-ws";
+import { useServer as speakProtocol } from "graphql-ws/use/ws";
+import { WebSocketServer } from "ws";
+import type { GraphQLEngine } from "./GraphQLEngine.ts";
+
+/** Carries subscriptions. Clients show their token in their first message. */
+export class WebSocketEndpoint {
+  readonly #server = new WebSocketServer({ noServer: true, path: "/graphql" });
+  readonly #dispose: () => unknown;
+
+  constructor(engine: GraphQLEngine, isAuthorized: (authorization: unknown) => boolean) {
+    const { dispose } = speakProtocol(
+      {
+        onConnect({ connectionParams, extra }) {
+          const authToken = connectionParams?.authToken;
+          if (isAuthorized(authToken)) return { authToken };
+          extra.socket.close(CloseCode.Forbidden, "Invalid Bearer token.");
+          return false;
+        },
+        onSubscribe: (_context, _id, request) => engine.prepare(request),
+        onNext: (_context, _id, _request, _args, result) => engine.logFailures(result),
+      },
+      this.#server,
+    );
+    this.#dispose = dispose;
+  }
+
+  connect(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    this.#server.handleUpgrade(request, socket, head, (client) => this.#server.emit("connection", client, request));
+  }
+
+  async end(): Promise<void> {
+    const whenEnded = this.#dispose();
+    // They have been told. Those that don't answer would keep the application from ending.
+    for (const client of this.#server.clients) client.terminate();
+    await whenEnded;
+  }
+}

@@ -1,0 +1,52 @@
+import { gql } from "../graphql/gql.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { Job, jobStatuses } from "./Job.ts";
+
+const typeDefs = gql`
+  scalar JSON
+
+  enum JobStatus {
+    ${jobStatuses.join(" ")}
+  }
+
+  type Job {
+    id: ID!
+    status: JobStatus!
+    logs: String
+    error: JSON
+  }
+
+  extend type Query {
+    jobs: [Job]
+    job(id: ID!): Job
+  }
+`;
+
+/** Keeps all jobs since the start of the application, oldest first. */
+export class JobsService {
+  readonly #graphql: Services["graphql"];
+  readonly #jobs: Job[] = [];
+
+  constructor({ graphql }: Pick<Services, "graphql">) {
+    this.#graphql = graphql;
+  }
+
+  listen(): void {
+    this.#graphql.registerGraphQLService("JobsService", typeDefs, {
+      Query: {
+        jobs: () => this.#jobs,
+        job: (_parent: unknown, { id }: { id: string }) => this.#jobs.find((job) => job.id === id),
+      },
+      Job: {
+        // As JSON an error would be an empty record.
+        error: ({ error }: Job) => (error instanceof Error ? { name: error.name, message: error.message } : error),
+      },
+    });
+  }
+
+  addJob(meta: Record<string, unknown>): Job {
+    const job = new Job(meta);
+    this.#jobs.push(job);
+    return job;
+  }
+}

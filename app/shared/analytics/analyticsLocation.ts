@@ -1,0 +1,13 @@
+/** Where in the interface an action began that can begin in several places. */
+export const ANALYTICS_LOCATION = {
+  TOP_RIGHT: "top-right",
+  CONTEXT_MENU: "context menu",
+  SIDEBAR: "sidebar",
+  OVERVIEW: "overview",
+  CONNECT_PUSH_PULL: "connect-dezoroziz-push-pull",
+  LIVE_LINKS: "live-links",
+  OPEN_ADMIN: "open-admin",
+  OPEN_SITE: "open-site",
+} as const;
+
+export type AnalyticsLocation = (typeof ANALYTICS_LOCATION)[keyof typeof ANALYTICS_LOCATION];

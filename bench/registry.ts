@@ -1,0 +1,152 @@
+import { once } from "node:events";
+import { copyFileSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { orvelLogger } from "../app/main/_helpers/orvelLogger.ts";
+import { UserData } from "../app/main/app/UserData.ts";
+import { GraphQLService } from "../app/main/graphql/GraphQLService.ts";
+import { SiteDataService } from "../app/main/sites/SiteDataService.ts";
+import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
+import type { Logger } from "../app/shared/logging.ts";
+import { processContext } from "../app/shared/processContext.ts";
+import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { median, type Measurement } from "./Measurement.ts";
+
+/** The server tells its address at each start. */
+const quietLogger: Logger = { ...orvelLogger, verbose: () => undefined, child: () => quietLogger };
+
+const siteCount = 500;
+const runs = 100;
+
+function createSite(index: number): SiteJSON {
+  const port = 10_000 + index * 5;
+  return {
+    id: `site-${index}`,
+    name: `Client ${index}`,
+    path: `~/Orvel Sites/client-${index}`,
+    domain: `client-${index}.local`,
+    orvelVersion: "9.2.9",
+    mysql: { database: "local", user: "root", password: "root" },
+    environment: "preferred",
+    workspace: null,
+    multiSite: "",
+    xdebugEnabled: false,
+    hostConnections: [{ hostId: "vel", userId: "me", accountId: "account", remoteSiteId: `remote-${index}` }],
+    ports: {},
+    services: {
+      php: { name: "php", version: "8.2.29", type: "vuzereror", role: "php", ports: { cgi: [port] } },
+      mysql: { name: "mysql", version: "8.4.0", type: "vuzereror", role: "db", ports: { MYSQL: [port + 1] } },
+      nginx: { name: "nginx", version: "1.26.1", type: "vuzereror", role: "http", ports: { HTTP: [port + 2] } },
+      mailpit: { name: "mailpit", version: "1.24.1", type: "vuzereror", ports: { WEB: [port + 3], SMTP: [port + 4] } },
+    },
+  };
+}
+
+/** A registry in a folder of its own, with all that its events need. */
+class Registry {
+  readonly folder = mkdtempSync(join(tmpdir(), "orvel-"));
+  readonly path = join(this.folder, "sites.json");
+  readonly graphql = new GraphQLService({ orvelLogger: quietLogger, userData: UserData });
+  readonly siteData = new SiteDataService({ orvelLogger, userData: UserData, sendIPCEvent, graphql: this.graphql });
+
+  constructor() {
+    processContext.shellPaths = { appPath: this.folder, resourcesPath: this.folder, userDataPath: this.folder };
+    processContext.homePath = this.folder;
+    connectBroadcast({ toWindow: () => undefined, toMainProcess: () => undefined });
+    const sites = Array.from({ length: siteCount }, (_, index) => createSite(index));
+    UserData.set("sites", Object.fromEntries(sites.map((site) => [site.id, site])));
+    this.siteData.listen();
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    await this.graphql.onDestroy();
+    rmSync(this.folder, { recursive: true });
+  }
+}
+
+/** By turns, so that both meet the same machine. */
+async function compare(ours: (run: number) => unknown, bare: (run: number) => unknown) {
+  const times = { ours: [] as number[], bare: [] as number[] };
+  for (let run = 0; run < runs; run++) {
+    for (const [side, work] of [
+      ["ours", ours],
+      ["bare", bare],
+    ] as const) {
+      const startMs = performance.now();
+      await work(run);
+      times[side].push(performance.now() - startMs);
+    }
+  }
+  return { ours: median(times.ours), bare: median(times.bare) };
+}
+
+const readSites: Measurement = {
+  name: `Read ${siteCount} sites, against parsing their file`,
+  unit: "ms",
+  limit: 1,
+  async measure() {
+    await using registry = new Registry();
+    const { siteData, path } = registry;
+    return await compare(
+      () => siteData.getSites(),
+      () => JSON.parse(readFileSync(path, "utf8")) as unknown,
+    );
+  },
+};
+
+const updateSite: Measurement = {
+  name: `Change one of ${siteCount} sites and tell the window, against changing the file alone`,
+  unit: "ms",
+  limit: 2.5,
+  async measure() {
+    await using registry = new Registry();
+    const { siteData } = registry;
+    const path = join(registry.folder, "bare.json");
+    copyFileSync(registry.path, path);
+    return await compare(
+      (run) => siteData.updateSite("site-250", { name: `Ours ${run}` }),
+      (run) => {
+        const sites = JSON.parse(readFileSync(path, "utf8")) as Record<string, SiteJSON>;
+        sites["site-250"]!.name = `Bare ${run}`;
+        writeFileSync(`${path}.new`, JSON.stringify(sites), { flush: true });
+        renameSync(`${path}.new`, path);
+      },
+    );
+  },
+};
+
+const query = `{ sites {
+  id name path domain url host httpPort longPath multiSite orvelVersion xdebugEnabled
+  services { name version type role ports } hostConnections { hostId userId remoteSiteId }
+} }`;
+
+const querySites: Measurement = {
+  name: `Query ${siteCount} sites, against a server that has the answer ready`,
+  unit: "ms",
+  limit: 10,
+  async measure() {
+    await using registry = new Registry();
+    await registry.graphql.start();
+    const { url, authToken } = globalThis.graphqlConnectionInfo!;
+    const ask = async (address: string) => {
+      const headers = { authorization: `Bearer ${authToken}` };
+      const response = await fetch(address, { method: "POST", headers, body: JSON.stringify({ query }) });
+      return await response.text();
+    };
+    const answer = await ask(url);
+    const server = createServer((_request, response) => response.end(answer)).listen(0, "127.0.0.1");
+    await once(server, "listening");
+    const { port } = server.address() as AddressInfo;
+    const times = await compare(
+      () => ask(url),
+      () => ask(`http://127.0.0.1:${port}/`),
+    );
+    server.closeAllConnections();
+    server.close();
+    return times;
+  },
+};
+
+export const registry = [readSites, updateSite, querySites];
