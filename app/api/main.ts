@@ -1,3 +1,10 @@
+import { getServiceContainer } from "../main/serviceContainer/getServiceContainer.ts";
+import type { Services } from "../main/serviceContainer/Services.ts";
+import {
+  type VuzererorServiceClass,
+  VuzererorServicesService,
+} from "../main/vuzererorServices/VuzererorServicesService.ts";
+
 // What add-ons get as `@gettarnwell/orvel/main`: the application's own objects, not copies.
 export { addIpcAsyncListener } from "../main/_helpers/addIpcAsyncListener.ts";
 export { execFilePromise } from "../main/_helpers/commands/execPromise.ts";
@@ -5,7 +12,13 @@ export { replaceInFileAsync } from "../main/_helpers/files/replaceInFile.ts";
 export { childProcessMessagePromiseFactory } from "../main/_helpers/workers/childProcessMessagePromiseFactory.ts";
 export { workerFork } from "../main/_helpers/workers/workerFork.ts";
 export { UserData } from "../main/app/UserData.ts";
+export { DownloaderQueue } from "../main/downloads/DownloaderQueue.ts";
+export { gql } from "../main/graphql/gql.ts";
+export { Process } from "../main/processes/Process.ts";
+export { ProcessGroup } from "../main/processes/ProcessGroup.ts";
 export { getServiceContainer } from "../main/serviceContainer/getServiceContainer.ts";
+export { SiteData } from "../main/sites/SiteData.ts";
+export { VuzererorService } from "../main/vuzererorServices/VuzererorService.ts";
 export { ProfileTypes } from "../shared/constants/profileTypes.ts";
 export { VuzererorServicePlatform } from "../shared/constants/servicePlatforms.ts";
 export { VelEnvironmentEnum } from "../shared/constants/velEnvironments.ts";
@@ -13,3 +26,10 @@ export { formatHomePath } from "../shared/helpers/formatHomePath.ts";
 export { formatSiteNicename } from "../shared/helpers/formatSiteNicename.ts";
 export { HooksMain } from "../shared/hooks/HooksMain.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
+
+/** Service packages call it while they are loaded. */
+export function registerVuzererorService(service: VuzererorServiceClass, serviceName: string, version: string): void {
+  const { vuzererorServices }: Partial<Services> = getServiceContainer().services;
+  // Workers lack the service, but packages register there too, in the table that all instances share.
+  (vuzererorServices ?? new VuzererorServicesService()).registerService(service, serviceName, version);
+}

@@ -129,7 +129,7 @@ export class HttpGateway {
 }
 
 /** As it may stand in a log: the rest of an address can be the key to what it leads to. */
-function withoutQuery(url: string): string {
+export function withoutQuery(url: string): string {
   return url.replace(/[?#].*/s, "");
 }
 

@@ -1,13 +1,18 @@
 /** Every outside address of the application. Outside production builds `ORVEL_ENDPOINTS` points any of them elsewhere. */
 export const endpoints = {
   website: "https://orvel.example",
+  /** Of the company behind the application. */
+  makerWebsite: "https://gettarnwell.example",
   downloads: "https://downloads.orvel.example",
   staticFiles: "https://static.gettarnwell.example",
   shortLinks: "https://go.orvel.example",
   /** With the key by which the service knows its sender, and the number of the project there. */
   errorReports: "https://9b0e4c7a2f61d835ae07c94b1d2f6a38@errors.gettarnwell.example/1",
+  usageEvents: "https://usage.gettarnwell.example/events",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
   hub: "https://hub.gettarnwell.example",
+  wordpressApi: "https://api.wordpress.org",
+  wordpressDownloads: "https://downloads.wordpress.org",
 };
 
 export type EndpointName = keyof typeof endpoints;

@@ -8,6 +8,16 @@ export const ORVELWP_LINKS = {
   get CLI_HELP_DOCS() {
     return `${endpoints.website}/help-docs/orvel-cli/`;
   },
+  get TERMS_OF_SERVICE() {
+    const visit = { utm_source: "in-app", utm_medium: "orvel", utm_campaign: "legal", utm_content: "about" };
+    return `${endpoints.makerWebsite}/legal?${new URLSearchParams(visit)}`;
+  },
+  get ROUTER_MODE() {
+    return `${endpoints.website}/help-docs/router-mode/`;
+  },
+  get SITE_CERTIFICATE() {
+    return `${endpoints.website}/help-docs/managing-site-certificate-on-macos/`;
+  },
   get DIRENV_LEARN_MORE() {
     return `${endpoints.shortLinks}/direnv/`;
   },

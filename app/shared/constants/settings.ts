@@ -1,3 +1,4 @@
+import { ANALYTICS_WRITE_KEY } from "../analytics/analyticsWriteKey.ts";
 import { isOrvelBeta } from "../helpers/buildChannel.ts";
 import { DEFAULT_RESTIC_PASSWORD } from "./backup.ts";
 import { getDefaultThemeChoice } from "./themes.ts";
@@ -38,10 +39,13 @@ export const defaultOrvelSettings = {
   "direnv-support": { enabled: true },
   router: { mode: "standard" as "standard" | "localhost" },
   "backup-settings": { defaultPassword: DEFAULT_RESTIC_PASSWORD },
+  "analytics-settings": { writeKey: ANALYTICS_WRITE_KEY },
 };
 
 export type OrvelSettings = typeof defaultOrvelSettings;
 export type SettingsGroup = keyof OrvelSettings;
+/** Whether sites answer on their domains, or all on `localhost` at ports of their own. */
+export type RouterMode = OrvelSettings["router"]["mode"];
 
 const prefixedGroups: SettingsGroup[] = ["new-site-defaults", "theme-appearance", "default-apps", "exporting"];
 

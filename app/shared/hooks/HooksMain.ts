@@ -13,6 +13,7 @@ export interface ActionHooks {
   "wordPressInstaller:import": [site: unknown];
   "wordPressInstaller:import:includesWP": [site: unknown];
   importSiteChangeDomain: [site: unknown];
+  searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
 }
 
 /** Values that callbacks may replace, each followed by what they get to know besides. Open like the actions. */
@@ -22,6 +23,9 @@ export interface FilterHooks {
   defaultSiteServices: [services: SiteServices, settings: ServiceSettings];
   siteUrl: [url: string, site: Site];
   siteAdminUrl: [url: string, site: Site];
+  openSiteUrl: [url: string, site: Site];
+  openSiteAdminUrl: [url: string, site: Site];
+  allowedSiteOverlayStatuses: [statuses: string[]];
   modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
   updateCloneSiteMetadata: [site: unknown];
   exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
@@ -32,18 +36,24 @@ export interface FilterHooks {
   liveLinksServiceStartHostname: [hostname: string, site: unknown];
 }
 
-interface Registration {
+export interface Registration {
   callback: (...args: unknown[]) => unknown;
   /** Kept for hooks that go by it; actions and filters run as they were registered. */
   priority: number;
 }
 
-type Registrations = Map<string, Registration[]>;
+/** By the names of the hooks. */
+export type Registrations = Map<string, Registration[]>;
 
-const actions: Registrations = new Map();
-const filters: Registrations = new Map();
+export const actions: Registrations = new Map();
+export const filters: Registrations = new Map();
 
-function register(hooks: Registrations, name: string, callback: (...args: never[]) => unknown, priority: number): void {
+export function register(
+  hooks: Registrations,
+  name: string,
+  callback: (...args: never[]) => unknown,
+  priority: number,
+): void {
   const registrations = hooks.get(name) ?? [];
   hooks.set(name, [...registrations, { callback: callback as Registration["callback"], priority }]);
 }

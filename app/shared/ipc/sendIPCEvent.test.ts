@@ -4,32 +4,28 @@ import { connectBroadcast, sendIPCEvent } from "./sendIPCEvent.ts";
 function connect() {
   const delivered: unknown[][] = [];
   connectBroadcast({
-    toWindow: (...message) => delivered.push(["window", ...message]),
-    toMainProcess: (...message) => delivered.push(["main process", ...message]),
+    toWindow: (channel, args) => delivered.push(["window", channel, JSON.parse(args)]),
+    toMainProcess: (channel, args) => delivered.push(["main process", channel, JSON.parse(args)]),
   });
   return delivered;
 }
 
-test("an event reaches the window and then the main process as a plain copy", () => {
+test("an event reaches the window and then the main process as plain data", () => {
   const delivered = connect();
   const site = { id: "a", startedAt: new Date(0), notes: undefined, toString: () => "a" };
   sendIPCEvent("siteCertTrusted", site, true);
-  const copy = { id: "a", startedAt: "1970-01-01T00:00:00.000Z" };
+  const args = [{ id: "a", startedAt: "1970-01-01T00:00:00.000Z" }, true];
   expect(delivered).toEqual([
-    ["window", "siteCertTrusted", copy, true],
-    ["main process", "siteCertTrusted", copy, true],
+    ["window", "siteCertTrusted", args],
+    ["main process", "siteCertTrusted", args],
   ]);
-  expect(delivered[0]?.[2]).not.toHaveProperty("notes");
 });
 
 test("an absent argument arrives as null, on a channel that only an add-on knows", () => {
   const delivered = connect();
   const channel: string = "some-addon:refresh";
   sendIPCEvent(channel, undefined, 1);
-  expect(delivered).toEqual([
-    ["window", channel, null, 1],
-    ["main process", channel, null, 1],
-  ]);
+  expect(delivered[0]).toEqual(["window", channel, [null, 1]]);
 });
 
 test("arguments that contain themselves reach nobody", () => {

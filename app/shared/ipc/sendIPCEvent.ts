@@ -1,7 +1,7 @@
-import { simpleSerialize } from "../helpers/simpleSerialize.ts";
 import type { EventArguments } from "./messages.ts";
 
-type Deliver = (channel: string, ...args: unknown[]) => void;
+/** Gets the arguments as the JSON text of their list. It is made only once, since all sites make a long one. */
+type Deliver = (channel: string, args: string) => void;
 
 /** Where an event goes: first to one window (the sending one, else the main window), then to the main process. */
 interface BroadcastEnds {
@@ -21,12 +21,12 @@ export function connectBroadcast(broadcastEnds: BroadcastEnds): void {
  * what one of them throws reaches the caller.
  */
 export function sendIPCEvent<Name extends string>(channel: Name, ...args: EventArguments<Name>): void {
-  let copy: unknown[];
+  let json: string;
   try {
-    copy = simpleSerialize<unknown[]>(args);
+    json = JSON.stringify(args);
   } catch (error) {
     throw new Error("Could serialize args provided to sendIPCEvent.", { cause: error });
   }
-  ends?.toWindow(channel, ...copy);
-  ends?.toMainProcess(channel, ...copy);
+  ends?.toWindow(channel, json);
+  ends?.toMainProcess(channel, json);
 }

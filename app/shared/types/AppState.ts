@@ -1,4 +1,5 @@
 import type { SiteStatus } from "../constants/siteStatuses.ts";
+import type { AddonRecord } from "./AddonRecord.ts";
 
 /** What the main process and the main window both know while the application runs. Nothing of it is stored. */
 export interface AppState {
@@ -9,9 +10,9 @@ export interface AppState {
   /** The site registry as JSON, once the main window has sent it. */
   sites?: Record<string, unknown>;
   /** All that were found, enabled or not. */
-  addons: unknown[];
+  addons: AddonRecord[];
   enabledAddons: Record<string, true>;
-  loadedAddons: unknown[];
+  loadedAddons: AddonRecord[];
   addonStatuses: Record<string, string>;
   /** Updated since this start. */
   updatedAddons: unknown[];

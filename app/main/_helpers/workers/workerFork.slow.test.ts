@@ -14,7 +14,7 @@ import { runWorker } from "./runWorker.ts";
 import { workerFork } from "./workerFork.ts";
 
 const scriptPath = fileURLToPath(new URL("testing/worker.ts", import.meta.url));
-const events = vi.fn<(channel: string, ...args: unknown[]) => void>();
+const events = vi.fn<(channel: string, args: string) => void>();
 const notified = vi.fn<(options: object) => void>();
 const openExternal = vi.fn<(url: string) => Promise<void>>(async () => {});
 let folder: string;
@@ -95,7 +95,7 @@ test("what a worker tells of its site and its user is passed on", async () => {
   const siteMessage = { label: "Compressing files", stripes: true };
   const notify = { title: "Exported", body: "Blog is ready", click: "https://orvel.example" };
   await runWorker(scriptPath, { messages: [{ siteID: "abc", siteMessage }, { consoleLog: "x" }, { notify }] });
-  expect(events.mock.calls).toEqual([["updateSiteMessage", "abc", siteMessage]]);
+  expect(events.mock.calls).toEqual([["updateSiteMessage", JSON.stringify(["abc", siteMessage])]]);
   expect(notified.mock.calls).toEqual([[{ title: "Exported", body: "Blog is ready", silent: true }]]);
   expect(openExternal).toHaveBeenCalledWith("https://orvel.example");
 });

@@ -7,8 +7,8 @@ import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { getServiceContainer } from "../../serviceContainer/getServiceContainer.ts";
-import { Notification } from "../Notification.ts";
 import { orvelLogger } from "../orvelLogger.ts";
+import { showNotification } from "../showNotification.ts";
 
 /** What the main process acts on. A worker may send other members too. */
 export interface WorkerMessage {
@@ -66,17 +66,6 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
 
 function relay(worker: ChildProcess, { siteID, siteMessage, notify, result }: WorkerMessage): void {
   if (siteID && siteMessage) sendIPCEvent("updateSiteMessage", siteID, siteMessage);
-  if (notify) showNotification(notify);
+  if (notify) showNotification({ ...notify, silent: true });
   if (result) worker.emit("done", result);
-}
-
-function showNotification({ title, body, click }: NonNullable<WorkerMessage["notify"]>): void {
-  const notification = new Notification({ title, body, silent: true });
-  if (click) {
-    notification.on("click", () => {
-      const { desktop } = getServiceContainer().services.desktopShell;
-      desktop.openExternal(click).catch((error: unknown) => logger.warn("Could not open a notification.", { error }));
-    });
-  }
-  notification.show();
 }

@@ -1,0 +1,10 @@
+import { $root } from "../renderer/_stores/RootStore.ts";
+
+// What add-ons get in windows as `@gettarnwell/orvel/renderer`: the window's own objects, not copies.
+export { gql } from "@apollo/client";
+export { ipcAsync } from "../renderer/_helpers/ipcAsync.ts";
+export { confirm } from "../renderer/_modals/confirm.tsx";
+export { BannerStoreDomain } from "../renderer/_stores/BannerStore.ts";
+export { orvelClient as orvelGraphQLClient } from "../renderer/graphql/orvelClient.ts";
+export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
+export const { $hub, $offline } = $root;

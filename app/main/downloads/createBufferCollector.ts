@@ -1,0 +1,22 @@
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
+
+let collectGarbage: ((options: { type: "minor" }) => void) | undefined;
+
+/**
+ * Gives a listener for the chunks of a long transfer that keeps the process small. Chunks lie outside the engine's own
+ * heap, so it would let about 100 MB of them pile up before it looks for those that nobody needs any more.
+ */
+export function createBufferCollector(everyBytes: number): (chunk: Uint8Array) => void {
+  if (!collectGarbage) {
+    setFlagsFromString("--expose-gc");
+    collectGarbage = runInNewContext("gc") as typeof collectGarbage;
+  }
+  let bytes = 0;
+  return (chunk) => {
+    bytes += chunk.length;
+    if (bytes < everyBytes) return;
+    bytes = 0;
+    collectGarbage?.({ type: "minor" });
+  };
+}

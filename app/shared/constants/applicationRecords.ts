@@ -1,0 +1,55 @@
+import { MIGRATIONS, SHOW_CREATE_SITE_GROUP_CTA, SHOW_STARRED_SITE_GROUP_TOOLTIP } from "./migrations.ts";
+import { defaultOrvelSettings, getSettingsRecordName, type SettingsGroup } from "./settings.ts";
+
+/** The application's user-data records beside its settings. New ones belong in this list. */
+const records = [
+  MIGRATIONS,
+  SHOW_CREATE_SITE_GROUP_CTA,
+  SHOW_STARRED_SITE_GROUP_TOOLTIP,
+  "addon-api-settings",
+  "backup-restic-passwords",
+  "blueprintDetails",
+  "bundled-addons-settings",
+  "cli-connection-info",
+  "dismissed-banners",
+  "dropboxAccounts",
+  "dropboxTokens",
+  "enabled-addons",
+  "features",
+  "googleDriveAccounts",
+  "googleDriveTokens",
+  "graphql-connection-info",
+  "hub-api",
+  "hub-api-settings",
+  "machine-info",
+  "persistence",
+  "profiles-hub",
+  "profiles-teams",
+  "profiles-user",
+  "router-launchd-loaded-sites",
+  "site-groups",
+  "site-services",
+  "site-statuses",
+  "sites",
+  "sites-left-out",
+  "sites-organization",
+  "tarn-api",
+  "tarnwell-api",
+  "tarnwell-api-settings",
+  "user-preferences",
+  "vel-data",
+  "velOAuth",
+  "veloauth-api-settings",
+  "window-bounds",
+  "wordpress-info",
+];
+
+const settings = (Object.keys(defaultOrvelSettings) as SettingsGroup[]).map(getSettingsRecordName);
+
+// Some file systems take upper and lower case for the same.
+const names = new Set([...records, ...settings].map((name) => name.toLowerCase()));
+
+/** Add-ons keep their data under their own names, which must not be one of these. */
+export function isApplicationRecord(name: string): boolean {
+  return names.has(name.toLowerCase()) || /^connect-events-/i.test(name);
+}

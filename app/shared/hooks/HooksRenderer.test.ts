@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { HooksMain } from "./HooksMain.ts";
+import { HooksRenderer } from "./HooksRenderer.ts";
+
+test("content comes by priority, then as it was registered, without what has nothing to show", () => {
+  const add = (text: unknown, priority?: number) =>
+    HooksRenderer.addContent("stylesheets", () => text as string, priority);
+  add("late", 20);
+  add("first");
+  add(null);
+  add("second");
+  HooksRenderer.addContent(
+    "stylesheets",
+    function early(this: unknown, site: { id: string }) {
+      return this === HooksRenderer && site.id;
+    },
+    5,
+  );
+  expect(HooksRenderer.doContent("stylesheets", { id: "a1" })).toEqual(["a1", "first", "second", "late"]);
+  expect(HooksRenderer.doContent("nowhere")).toEqual([]);
+});
+
+test.each([
+  ["siteInfo:phpVersion:8.2.29:after", "SiteInfoEnvironmentPHP[8.2.29][after]"],
+  ["siteInfo:webServer:nginx:1.26:after", "SiteInfoEnvironmentWebServer[nginx][1.26:after]"],
+  ["SiteInfoUtilities_TableList", "SiteInfoTools_TableList"],
+  ["SiteInfoUtilities", "SiteInfoTools_TableList"],
+  ["routesMain:after", "routes[main]:after"],
+  ["routesRoot", "routesRoot"],
+])("content added as %s is found as %s", (name, presentName) => {
+  HooksRenderer.addContent(name, () => name);
+  expect(HooksRenderer.doContent(presentName)).toContain(name);
+});
+
+test("a window's filters are those of the shared code", () => {
+  HooksRenderer.addFilter("siteUrl", (url) => `${url}/start`);
+  expect(HooksMain.applyFilters("siteUrl", "http://shop.local", {} as never)).toBe("http://shop.local/start");
+});

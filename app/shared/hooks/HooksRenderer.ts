@@ -1,0 +1,55 @@
+import type { ReactNode } from "react";
+import { actions, filters, HooksMain, register, type Registrations } from "./HooksMain.ts";
+
+declare global {
+  /** All hooks of a window, in one place for every copy of the registry that an add-on may bring along. */
+  var registeredHooks: Record<"actions" | "content" | "filters", Registrations> | undefined;
+}
+
+/** Parts of hook names that add-ons may still use, and what stands for them now. The first that fits decides. */
+const deprecatedHooks: Record<"content", [match: string | RegExp, replacement: string][]> = {
+  content: [
+    // Since 2.3.3.
+    ["siteInfoDatabase:Connect", "SiteInfoDatabase_TableList_TableListRow[Connect]:Before"],
+    [/siteInfo:webServer:(.*?):(.*)/, "SiteInfoEnvironmentWebServer[$1][$2]"],
+    [/siteInfo:mysqlVersion:(.*?):(.*)/, "SiteInfoEnvironmentMySQL[$1][$2]"],
+    [/siteInfo:phpVersion:(.*?):(.*)/, "SiteInfoEnvironmentPHP[$1][$2]"],
+    ["routesMain", "routes[main]"],
+    ["routesSiteInfo", "routes[site-info]"],
+    [/environmentDetails:(.*?):(.*)/, "NewSiteEnvironment[$1][$2]_AddSiteContent_Inner"],
+    [/saveBlueprint:(.*?):(.*)/, "SaveBlueprintPage[$1][$2]_SettingsPane_TableList"],
+    [/settings:newSiteDefaults:(.*?):(.*)/, "SettingsNewSiteDefaults[$1][$2]"],
+    ["siteInfoUtilities", "SiteInfoTools_TableList"],
+    ["siteInfoTopRight", "SiteInfo_Top_TopRight"],
+    ["siteInfoNavigation", "SiteInfo_TabNav_Items"],
+    // Since 5.10.5.
+    ["SiteInfoUtilities_TableList", "SiteInfoTools_TableList"],
+    ["SiteInfoUtilities", "SiteInfoTools_TableList"],
+  ],
+};
+
+/** The registry of a window. Beside actions and filters it has content: what add-ons put into places of the screens. */
+export class HooksRenderer extends HooksMain {
+  static addContent(hook: string, callback: (...args: never[]) => ReactNode, priority = 10): void {
+    register(getContent(), this.maybeUpgradeDeprecatedHook("content", hook), callback, priority);
+  }
+
+  /** What the callbacks of this place give, lowest priority first, without those that have nothing to show. */
+  static doContent(hook: string, ...args: unknown[]): ReactNode[] {
+    const registrations = getContent().get(hook) ?? [];
+    return registrations
+      .toSorted((one, other) => one.priority - other.priority)
+      .map(({ callback }) => callback.apply(this, args) as ReactNode)
+      .filter(Boolean);
+  }
+
+  static maybeUpgradeDeprecatedHook(type: keyof typeof deprecatedHooks, hook: string): string {
+    const renamed = deprecatedHooks[type].find(([match]) => hook.search(match) >= 0);
+    return renamed ? hook.replace(...renamed) : hook;
+  }
+}
+
+function getContent(): Registrations {
+  globalThis.registeredHooks ??= { actions, content: new Map(), filters };
+  return globalThis.registeredHooks.content;
+}

@@ -1,0 +1,8 @@
+/** Tells in the main window what the user has to know before he goes on. */
+export interface AlertRequest {
+  title: string;
+  message?: string;
+  buttonText?: string;
+  topIcon?: "Exclamation" | "Gear";
+  topIconColor?: "Green" | "Red";
+}

@@ -1,0 +1,17 @@
+/** A message at the top of a site's page. */
+export interface SiteBanner {
+  /** "router" shows it on the pages of all sites. */
+  siteID: string;
+  /** What it is about. Of each there is one at a time. */
+  id: string;
+  title?: string;
+  message?: string;
+  variant?: "success" | "error" | "warning" | "neutral";
+  buttonText?: string;
+  /** The event that a click on the button sends, without arguments. */
+  buttonOnClickIPCEvent?: string;
+  linkText?: string;
+  linkHref?: string;
+  /** Unless this is false, the user can close it. */
+  dismissible?: boolean;
+}
