@@ -4,6 +4,9 @@ import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
+import { assembleCredits } from "./assembleCredits.mjs";
+import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
+import { listMissingPrograms, listOutdatedServices } from "./servicePackages.mjs";
 
 export const projectPath = fileURLToPath(new URL("..", import.meta.url));
 const at = (...parts) => join(projectPath, ...parts);
@@ -19,13 +22,17 @@ export const projectEnvironment = {
   PATH: at("node_modules", ".bin") + delimiter + process.env.PATH,
 };
 
-/** Programs of the system: the name on the path, the Debian package that brings it, and what needs it. */
+/**
+ * Programs of the system: the name on the path, the Debian package that brings it, and what needs it. Those that sites
+ * run on stand in `serviceRecipes.mjs`.
+ */
 const programs = [
   {
     names: JSON.parse(readFileSync(at("app", "shell", "main", "browserNames.json"), "utf8")),
     package: "chromium",
     for: "windows",
   },
+  { names: ["certutil"], package: "libnss3-tools", for: "certificates" },
   { names: ["Xvfb"], package: "xvfb", for: "tests" },
 ];
 
@@ -63,7 +70,7 @@ function packagesAreInstalled() {
   }
 }
 
-function installPackages() {
+export function installPackages() {
   if (packagesAreInstalled()) return;
   console.log("Installing packages…");
   // The npm that runs this script serves; its file is a script for the Node that runs us.
@@ -81,28 +88,45 @@ function installPrograms(purposes) {
       !program.names.some(isOnPath) &&
       !(program.for === "windows" && process.env.ORVEL_BROWSER),
   );
-  if (missing.length === 0) return;
-  const names = missing.map((program) => program.package);
+  const names = [...missing.map((program) => program.package), ...listMissingPrograms(), ...listMissingWordPress()];
+  if (names.length === 0) return;
   if (!isOnPath("apt-get")) {
     console.error(`Please install with your system's package manager: ${names.join(", ")}`);
     return;
   }
   console.log(`Installing ${names.join(", ")}…`);
-  const root = process.getuid?.() === 0;
-  const apt = (...args) => {
-    const quiet = {
-      stdio: ["inherit", "ignore", "inherit"],
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    };
-    if (root) run("apt-get", ["-qq", ...args], quiet);
-    else run("sudo", ["apt-get", "-qq", ...args], quiet);
+  const runAsRoot = (...command) => {
+    if (process.getuid() !== 0) command.unshift("sudo");
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    run(command[0], command.slice(1), { stdio: ["inherit", "ignore", "inherit"], env });
   };
+  const known = listSystemServers();
   try {
-    apt("update");
-    apt("install", "-y", "--no-install-recommends", ...names);
+    runAsRoot("apt-get", "-qq", "update");
+    runAsRoot("apt-get", "-qq", "install", "-y", "--no-install-recommends", ...names);
   } catch (error) {
     console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);
   }
+  // Debian starts what it installs, now and with the machine. Sites start their own, and need the web's ports.
+  for (const name of listSystemServers().filter((each) => !known.includes(each))) {
+    try {
+      runAsRoot("service", name, "stop");
+      runAsRoot("update-rc.d", name, "disable");
+    } catch (error) {
+      console.error(`${error.message}\nThe system's own ${name} may hold the ports that sites need.`);
+    }
+  }
+}
+
+/** The servers that the system itself would run. */
+function listSystemServers() {
+  return readdirSync("/etc/init.d").filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
+}
+
+/** In a process of its own, since it needs the project's Node. */
+function assembleServices() {
+  if (listOutdatedServices().length === 0) return;
+  run(nodePath, ["--disable-warning=ExperimentalWarning", at("scripts", "assembleServices.mjs")]);
 }
 
 function newestChange(path) {
@@ -124,7 +148,10 @@ function buildWindows() {
 /** @param {{ forTests?: boolean }} options */
 export function prepare({ forTests = false } = {}) {
   installPackages();
-  installPrograms(forTests ? ["windows", "tests"] : ["windows"]);
+  installPrograms(["windows", "certificates", ...(forTests ? ["tests"] : [])]);
+  assembleServices();
+  assembleWordPress();
+  assembleCredits();
   buildWindows();
 }
 

@@ -1,0 +1,67 @@
+// Assembles the service packages that ship with the application, as far as they are outdated. Runs on the project's Node.
+import { spawnSync } from "node:child_process";
+import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { stripTypeScriptTypes } from "node:module";
+import { join } from "node:path";
+import {
+  createFingerprint,
+  findFiles,
+  isTest,
+  listOutdatedServices,
+  listPackages,
+  packagesPath,
+  projectPath,
+} from "./servicePackages.mjs";
+import { serviceRecipes } from "./serviceRecipes.mjs";
+
+const unfinishedPath = join(projectPath, "build", "service-packages");
+
+for (const name of listOutdatedServices()) {
+  console.log(`Assembling the package of ${name}…`);
+  assemble(name);
+}
+
+/** The package takes its place when it is whole, and the older ones go then. */
+function assemble(name) {
+  const files = findFiles(name);
+  const fingerprint = createFingerprint(name, files);
+  const folder = join(unfinishedPath, name);
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(packagesPath, { recursive: true });
+
+  cpSync(join(projectPath, "services", name), folder, { recursive: true, filter: (path) => !isTest(path) });
+  stripTypes(folder);
+  for (const [place, path] of Object.entries(files)) {
+    cpSync(path, join(folder, place), { recursive: true, dereference: true });
+  }
+
+  const manifest = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
+  const binVersion = manifest.version ?? readVersion(name, files);
+  // The application takes the package with the highest build, also when it knows one from another checkout.
+  const version = `${binVersion}+${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
+  serviceRecipes[name].finish?.(folder, binVersion);
+  writeFileSync(join(folder, "package.json"), JSON.stringify({ ...manifest, version, fingerprint }, null, 2));
+
+  const older = listPackages(name);
+  renameSync(folder, join(packagesPath, `${name}-${version}`));
+  for (const entry of older) rmSync(join(packagesPath, entry), { recursive: true });
+}
+
+function readVersion(name, files) {
+  const [program, argument] = serviceRecipes[name].version;
+  const { stdout, stderr } = spawnSync(files[program], [argument], { encoding: "utf8" });
+  const [version] = /\d+\.\d+\.\d+/.exec(stdout + stderr) ?? [];
+  if (!version) throw new Error(`${files[program]} does not tell its version.`);
+  return version;
+}
+
+/** Packages run where nothing is compiled any more, and a program starts twice as fast without types to strip. */
+function stripTypes(folder) {
+  for (const entry of readdirSync(folder, { recursive: true })) {
+    if (!entry.endsWith(".ts")) continue;
+    const path = join(folder, entry);
+    const code = stripTypeScriptTypes(readFileSync(path, "utf8"));
+    writeFileSync(path.replace(/ts$/, "js"), code.replace(/(from "\.[^"]+)\.ts"/g, '$1.js"'));
+    rmSync(path);
+  }
+}

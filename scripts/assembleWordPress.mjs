@@ -1,0 +1,91 @@
+// Assembles the release of WordPress that ships with the application, and the tool that works on its sites. Both are
+// looked at before every start, so nothing is read here that is not small.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { projectPath } from "./servicePackages.mjs";
+
+const debianPackages = ["wordpress", "wordpress-l10n", "wordpress-theme-twentytwentythree"];
+const installedPath = "/usr/share/wordpress";
+const resource = (...names) => join(projectPath, "extraResources", ...names);
+const archivePath = resource("wordpress.tar.gz");
+/** Tells what the archive holds. */
+const descriptionPath = resource("wordpress.json");
+
+/** The packages of Debian that this system lacks. PHP comes first, since WordPress would bring a server with it. */
+export function listMissingWordPress() {
+  return debianPackages.every((name) => existsSync(listOf(name))) ? [] : ["php", ...debianPackages];
+}
+
+export function assembleWordPress() {
+  assembleWpCli();
+  if (listMissingWordPress().length > 0 || isUpToDate()) return;
+  console.log("Packing WordPress…");
+  const unfinishedPath = join(projectPath, "build", "wordpress.tar.gz");
+  mkdirSync(dirname(unfinishedPath), { recursive: true });
+  const { status, stderr } = spawnSync(
+    "tar",
+    [
+      "--create",
+      "--gzip",
+      "--dereference",
+      "--numeric-owner",
+      // What Debian has set up for this machine.
+      "--exclude=wordpress/wp-config.php",
+      "--exclude=wordpress/.htaccess",
+      `--directory=${dirname(installedPath)}`,
+      `--file=${unfinishedPath}`,
+      "wordpress",
+    ],
+    { encoding: "utf8" },
+  );
+  if (status !== 0) throw new Error(`WordPress could not be packed: ${stderr}`);
+  const [, version] = /\$wp_version = '([^']+)'/.exec(
+    readFileSync(join(installedPath, "wp-includes", "version.php"), "utf8"),
+  );
+  renameSync(unfinishedPath, archivePath);
+  writeFileSync(descriptionPath, JSON.stringify({ version, fingerprint: createFingerprint() }));
+}
+
+function isUpToDate() {
+  return (
+    existsSync(archivePath) &&
+    existsSync(descriptionPath) &&
+    JSON.parse(readFileSync(descriptionPath, "utf8")).fingerprint === createFingerprint()
+  );
+}
+
+/** Changes when another version is installed, or packed in another way. */
+function createFingerprint() {
+  const hash = createHash("sha256").update(readFileSync(fileURLToPath(import.meta.url)));
+  for (const name of debianPackages) hash.update(String(statSync(listOf(name)).mtimeMs));
+  return hash.digest("hex");
+}
+
+/** Debian's list of the files that a package has installed. */
+function listOf(name) {
+  return `/var/lib/dpkg/info/${name}.list`;
+}
+
+/** Its sources become one file, whose place another WP-CLI can take. */
+function assembleWpCli() {
+  const sources = join(projectPath, "services", "wp-cli");
+  const folder = resource("bin", "wp-cli");
+  cpSync(join(sources, "files"), folder, { recursive: true });
+
+  const head = "<?php\nnamespace OrvelWpCli;\n";
+  const names = readdirSync(join(sources, "source")).filter((name) => name !== "main.php");
+  const pieces = [...names.sort(), "main.php"].map((name) => {
+    const code = readFileSync(join(sources, "source", name), "utf8");
+    if (!code.startsWith(head)) throw new Error(`${name} does not begin like the other sources of WP-CLI.`);
+    return code.slice(head.length);
+  });
+  const program = head + pieces.join("");
+  const path = join(folder, "wp-cli.phar");
+  const existing = existsSync(path) ? readFileSync(path, "utf8") : head;
+  if (existing === program || !existing.startsWith(head)) return;
+  writeFileSync(`${path}.new`, program);
+  renameSync(`${path}.new`, path);
+}

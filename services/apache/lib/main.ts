@@ -1,0 +1,65 @@
+import { basename, join, relative } from "node:path";
+import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
+
+const packagePath = join(import.meta.dirname, "..");
+const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
+const programsPath = join(packagePath, "bin", "linux");
+
+class Apache extends VuzererorService {
+  readonly serviceName = "apache";
+  readonly label = "Apache";
+  readonly binVersion = binVersion;
+
+  override get bins() {
+    return { linux: { httpd: join(programsPath, "httpd") } };
+  }
+
+  override get configTemplatePath() {
+    return join(packagePath, "conf");
+  }
+
+  override get requiredPorts() {
+    return { HTTP: 1 };
+  }
+
+  override get configVariables() {
+    const phpSocket = this._vuzererorServices.getSiteServiceByRole(this._site, "php")?.socket;
+    const { webRoot } = this._site.paths;
+    return {
+      port: this.port,
+      modules: escapeText(join(programsPath, "modules")),
+      conf: escapeText(this.configPath),
+      run: escapeText(this.runPath),
+      logs: escapeText(this.logsPath),
+      webRoot: escapeText(webRoot),
+      // Wildcards can't be escaped here, but one of them stands for any single character.
+      webRootPattern: escapeText(webRoot.replace(/[*[\]]/g, "?")),
+      // The path ends at some characters, which can only be in the part that is left out.
+      phpSocket: phpSocket ? relative(this.runPath, phpSocket) : "",
+    };
+  }
+
+  override start() {
+    const args = ["-f", join(this.configPath, "httpd.conf"), "-DFOREGROUND"];
+    const httpd = { name: "httpd", binPath: this.bin!.httpd!, args, env: {} };
+    return [process.getuid?.() === 0 ? withoutRoot(httpd) : httpd];
+  }
+}
+
+/**
+ * Apache refuses to serve as root, and any other user could not read sites in root's home folder. So it runs as another
+ * user who may read and write what belongs to root.
+ */
+function withoutRoot<Options extends { binPath: string; args: string[] }>(options: Options): Options {
+  const user = ["--reuid=www-data", "--regid=www-data", "--clear-groups"];
+  const rights = ["--inh-caps=+dac_override", "--ambient-caps=+dac_override"];
+  return { ...options, binPath: "/usr/bin/setpriv", args: [...user, ...rights, options.binPath, ...options.args] };
+}
+
+/** For text within double quotes. The template defines a variable that holds the dollar sign. */
+function escapeText(text: string): string {
+  return text.replace(/[\\"]/g, "\\$&").replaceAll("${", "${dollar}{");
+}
+
+const register = () => registerVuzererorService(Apache, "apache", binVersion);
+export { register as "module.exports" };

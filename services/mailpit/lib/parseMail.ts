@@ -1,0 +1,61 @@
+import PostalMime, { type Address, type Email } from "postal-mime";
+import type { Envelope } from "./createMailReceiver.ts";
+
+/** What the list of mails tells of each. */
+export interface MailSummary {
+  id: string;
+  receivedAt: string;
+  /** Addresses stand as in mails: with a name before them, if they have one. */
+  from: string;
+  to: string[];
+  cc: string[];
+  /** With those who got the mail without being named in it. */
+  bcc: string[];
+  subject: string;
+  sizeBytes: number;
+  attachments: { name: string; type: string; sizeBytes: number }[];
+}
+
+/** All of one mail but its attachments, which are downloaded one by one. */
+export interface MailDetails extends MailSummary {
+  text?: string;
+  html?: string;
+}
+
+/** A mail that can't be taken apart has neither subject nor content; its source can still be read. */
+export async function parseMail(raw: Buffer): Promise<Email> {
+  try {
+    return await PostalMime.parse(raw, { attachmentEncoding: "arraybuffer" });
+  } catch {
+    return { headers: [], headerLines: [], attachments: [] };
+  }
+}
+
+export async function describeMail(id: string, raw: Buffer, envelope: Envelope): Promise<MailSummary> {
+  const { from, to, cc, bcc, subject = "", attachments } = await parseMail(raw);
+  const named = [to, cc, bcc].flatMap(listAddresses).map(({ address }) => address.toLowerCase());
+  const unnamed = envelope.recipients.filter((address) => !named.includes(address.toLowerCase()));
+  return {
+    id,
+    receivedAt: new Date().toISOString(),
+    from: formatAddresses(from && [from])[0] ?? envelope.from,
+    to: formatAddresses(to),
+    cc: formatAddresses(cc),
+    bcc: [...formatAddresses(bcc), ...unnamed],
+    subject,
+    sizeBytes: raw.length,
+    attachments: attachments.map(({ filename, mimeType, content }) => ({
+      name: filename ?? "Unnamed",
+      type: mimeType,
+      sizeBytes: (content as ArrayBuffer).byteLength,
+    })),
+  };
+}
+
+function listAddresses(addresses: Address[] = []) {
+  return addresses.flatMap((each) => each.group ?? [each]);
+}
+
+function formatAddresses(addresses?: Address[]): string[] {
+  return listAddresses(addresses).map(({ name, address }) => (name ? `${name} <${address}>` : address));
+}

@@ -1,0 +1,5 @@
+// Runs before the page is drawn, so that it never shows in the other theme first.
+const dark = matchMedia("(prefers-color-scheme: dark)");
+const showTheme = () => document.documentElement.classList.toggle("theme--dark", dark.matches);
+showTheme();
+dark.addEventListener("change", showTheme);

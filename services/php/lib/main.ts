@@ -1,0 +1,103 @@
+import { basename, join } from "node:path";
+import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
+
+const packagePath = join(import.meta.dirname, "..");
+const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
+const programsPath = join(packagePath, "bin", "linux");
+const extensionsPath = join(programsPath, "extensions");
+
+class Php extends VuzererorService {
+  readonly serviceName = "php";
+  readonly label = "PHP";
+  readonly binVersion = binVersion;
+
+  override get bins() {
+    return { linux: { php: join(programsPath, "php"), "php-fpm": join(programsPath, "php-fpm") } };
+  }
+
+  override get $PATHs() {
+    return { linux: programsPath };
+  }
+
+  get extensionsDir() {
+    return { linux: extensionsPath };
+  }
+
+  override get configTemplatePath() {
+    return join(packagePath, "conf");
+  }
+
+  override get requiredPorts() {
+    return { cgi: 1 };
+  }
+
+  override get socket() {
+    return join(this.runPath, "php-fpm.sock");
+  }
+
+  /** Nearly all extensions are files of their own, which PHP finds by these. */
+  override get env() {
+    return {
+      PHP_INI_SCAN_DIR: join(programsPath, "conf.d"),
+      ORVEL_PHP_EXTENSIONS: extensionsPath,
+    };
+  }
+
+  override get siteShellStartupPOSIX() {
+    return Object.entries(this.env)
+      .map(([name, value]) => `export ${name}=${quoteForShell(value)}\n`)
+      .join("");
+  }
+
+  override get configVariables() {
+    const database = this._vuzererorServices.getSiteServiceByRole(this._site, "db");
+    return {
+      isRoot: process.getuid?.() === 0,
+      program: this.bin!["php-fpm"]!,
+      run: escapeText(this.runPath),
+      logs: escapeText(this.logsPath),
+      socket: escapeText(this.socket),
+      databaseSocket: escapeText(database?.socket ?? ""),
+      sendmail: escapeText(this.#sendmailCommand),
+      smtpPort: this.#mailCatcher?.ports?.SMTP?.[0],
+      xdebugEnabled: Boolean(this._site.xdebugEnabled),
+    };
+  }
+
+  override start() {
+    // Pages may show all that PHP knows, and others may see the pages. So PHP gets little of the user's environment.
+    const { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER } = process.env;
+    const asRoot = process.getuid?.() === 0 ? ["--allow-to-run-as-root"] : [];
+    return [
+      {
+        name: "php-fpm",
+        binPath: this.bin!["php-fpm"]!,
+        args: ["--nodaemonize", ...asRoot, "--fpm-config", join(this.configPath, "php-fpm.conf")],
+        env: { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER, ...this.env, PHPRC: this.configPath },
+      },
+    ];
+  }
+
+  get #mailCatcher() {
+    return this._vuzererorServices.getSiteService(this._site, "mailpit");
+  }
+
+  get #sendmailCommand(): string {
+    const program = this.#mailCatcher?.bin?.mailpit;
+    return program
+      ? `${quoteForShell(program)} sendmail -t --smtp-addr 127.0.0.1:${this.#mailCatcher?.ports?.SMTP?.[0]}`
+      : "";
+  }
+}
+
+/** For text within double quotes. */
+function escapeText(text: string): string {
+  return text.replace(/[\\"$]/g, "\\$&");
+}
+
+function quoteForShell(text: string): string {
+  return `'${text.replaceAll("'", `'\\''`)}'`;
+}
+
+const register = () => registerVuzererorService(Php, "php", binVersion);
+export { register as "module.exports" };

@@ -1,0 +1,135 @@
+import { type ChildProcess, execFile, spawn } from "node:child_process";
+import { once } from "node:events";
+import { chmodSync, chownSync, cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { get, type IncomingMessage } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { promisify } from "node:util";
+import type { Browser } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { VuzererorServiceJSON } from "../app/main/vuzererorServices/VuzererorService.ts";
+import { launchBrowser } from "../test/support/browser.ts";
+
+const nobody = 65534;
+// Nobody can read the project wherever it lies, but has no other right.
+const asNobody = `--reuid=${nobody} --regid=${nobody} --clear-groups --inh-caps=+dac_read_search --ambient-caps=+dac_read_search`;
+
+const page = `<?php
+$database = new mysqli("localhost", "root", "vkqz", "local");
+$database->query("CREATE OR REPLACE TABLE words (word VARCHAR(9))");
+$database->query("INSERT INTO words VALUES ('🍞')");
+$unsafeAccounts = "SELECT COUNT(*) FROM mysql.global_priv WHERE User = ''
+  OR COALESCE(JSON_VALUE(Priv, '$.authentication_string'), '') = '' AND JSON_VALUE(Priv, '$.account_locked') IS NULL";
+echo json_encode([
+  "word" => $database->query("SELECT word FROM words")->fetch_row()[0],
+  "unsafeAccounts" => $database->query($unsafeAccounts)->fetch_row()[0],
+  "file" => __FILE__,
+  "host" => $_SERVER["HTTP_HOST"],
+  "https" => $_SERVER["HTTPS"] ?? "",
+  "uri" => $_SERVER["REQUEST_URI"],
+  "xdebug" => extension_loaded("xdebug"),
+  "isSent" => mail("ann@example.test", "Bread", "Fresh.", "From: shop@example.test"),
+]);`;
+
+const resources = join(import.meta.dirname, "../extraResources");
+let browser: Browser;
+let packagesFolder: string;
+beforeAll(async () => {
+  browser = await launchBrowser();
+  packagesFolder = mkdtempSync(join(tmpdir(), "orvel packages "));
+  chmodSync(packagesFolder, 0o755);
+  cpSync(join(resources, "vuzereror-services"), join(packagesFolder, "vuzereror-services"), { recursive: true });
+});
+afterAll(async () => {
+  await browser.close();
+  rmSync(packagesFolder, { recursive: true });
+});
+
+const isRunByRoot = process.getuid?.() === 0;
+const users = [
+  { user: "an ordinary user", isRoot: false, options: {} },
+  { user: "root", isRoot: true, options: { xdebugEnabled: true, multiSite: "ms-subdir" } },
+];
+describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $user", ({ isRoot, options }) => {
+  let folder: string;
+  let sitePath: string;
+  let program: ChildProcess;
+  let services: Record<string, VuzererorServiceJSON>;
+
+  beforeAll(async () => {
+    folder = mkdtempSync(join(tmpdir(), "orvel "));
+    sitePath = join(folder, `Ann's "$ite" #{1} [50%]`);
+    mkdirSync(join(sitePath, "app/public/menu"), { recursive: true });
+    writeFileSync(join(sitePath, "app/public/index.php"), page);
+    writeFileSync(join(sitePath, "app/public/style.css"), "b {}");
+    writeFileSync(join(sitePath, "app/public/wp-style.css"), "i {}");
+    writeFileSync(join(sitePath, "app/public/.htaccess"), "FallbackResource /index.php");
+    cpSync(join(resources, "orvel-bootstrap.php"), join(folder, "orvel-bootstrap.php"));
+    symlinkSync(join(packagesFolder, "vuzereror-services"), join(folder, "vuzereror-services"));
+
+    const command = [process.execPath, join(import.meta.dirname, "testing/runSite.ts"), folder, sitePath];
+    if (isRunByRoot && !isRoot) {
+      command.unshift("setpriv", ...asNobody.split(" "));
+      for (const path of [folder, sitePath]) chownSync(path, nobody, nobody);
+    }
+    program = spawn(command[0]!, [...command.slice(1), JSON.stringify(options)], {
+      stdio: ["pipe", "pipe", "inherit"],
+    });
+    for await (const line of createInterface(program.stdout!)) {
+      if (!line.startsWith("[{")) continue;
+      const list = JSON.parse(line) as VuzererorServiceJSON[];
+      services = Object.fromEntries(list.map((service) => [service.serviceName, service]));
+      break;
+    }
+  });
+  afterAll(async () => {
+    program.stdin!.end();
+    if (program.exitCode === null) await once(program, "exit");
+    rmSync(folder, { recursive: true });
+  });
+
+  const ask = (serviceName: string, path: string, headers = {}) =>
+    fetch(`http://127.0.0.1:${services[serviceName]!.port}${path}`, { headers, redirect: "manual" });
+
+  test.each(["nginx", "apache"])("%s serves files, and pages that use the database", async (server) => {
+    expect(await (await ask(server, "/style.css")).text()).toBe("b {}");
+    const response = await ask(server, "/pretty/link?a=1", { "X-Forwarded-Proto": "https" });
+    expect(await response.json()).toEqual({
+      word: "🍞",
+      unsafeAccounts: "0",
+      file: join(sitePath, "app/public/index.php"),
+      host: `127.0.0.1:${services[server]!.port}`,
+      https: "on",
+      uri: "/pretty/link?a=1",
+      xdebug: "xdebugEnabled" in options,
+      isSent: true,
+    });
+    // Visitors know the site by its domain, without this port.
+    const request = get({ port: services[server]!.port, path: "/menu", headers: { Host: "shop.local" } });
+    const [redirection] = (await once(request, "response")) as [IncomingMessage];
+    expect(redirection.headers.location).toMatch(/^(http:\/\/shop\.local)?\/menu\/$/);
+  });
+
+  test("the page of the mail catcher shows what PHP sends, as it comes", async () => {
+    const inbox = await browser.newPage();
+    await inbox.goto(`http://localhost:${services.mailpit!.ports!.WEB![0]}`);
+    const mails = inbox.getByRole("link", { name: "Bread" });
+    const before = await mails.count();
+    await ask("nginx", "/");
+    await mails.nth(before).waitFor();
+    await inbox.getByRole("heading", { name: "Bread" }).waitFor();
+    expect(await inbox.getByRole("tabpanel").textContent()).toBe("Fresh.\n");
+  });
+
+  test("PHP knows its extensions without the configuration of a site", async () => {
+    const { bin, env } = services.php!;
+    const code = "echo extension_loaded('mysqli') && extension_loaded('gd') ? 'all' : 'none';";
+    const output = await promisify(execFile)(bin!.php!, ["-r", code], { env });
+    expect(output).toEqual({ stdout: "all", stderr: "" });
+  });
+
+  test.runIf("multiSite" in options)("nginx finds the files of WordPress below each site of a network", async () => {
+    expect(await (await ask("nginx", "/blog/wp-style.css")).text()).toBe("i {}");
+  });
+});

@@ -1,0 +1,74 @@
+// Runs one site on the service packages of a user-data folder, until its input ends. It is a program of its own, so that
+// tests can run it as another user.
+import { once } from "node:events";
+import { cpSync, mkdirSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
+import { join } from "node:path";
+import { orvelLogger } from "../../app/main/_helpers/orvelLogger.ts";
+import { AddonLoaderService } from "../../app/main/addons/AddonLoaderService.ts";
+import { ConfigTemplatesService } from "../../app/main/configTemplates/ConfigTemplatesService.ts";
+import { moduleResolutionMain } from "../../app/main/main/moduleResolutionMain.ts";
+import { Process } from "../../app/main/processes/Process.ts";
+import { ProcessGroup } from "../../app/main/processes/ProcessGroup.ts";
+import { setServiceContainer } from "../../app/main/serviceContainer/getServiceContainer.ts";
+import type { ServiceContainer } from "../../app/main/serviceContainer/ServiceContainer.ts";
+import { SiteDatabaseService } from "../../app/main/siteDatabase/SiteDatabaseService.ts";
+import { VuzererorServicesService } from "../../app/main/vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorServiceSharedUtils } from "../../app/shared/helpers/VuzererorServiceSharedUtils.ts";
+import { Site } from "../../app/shared/models/Site.ts";
+import { processContext } from "../../app/shared/processContext.ts";
+import type { SiteServices } from "../../app/shared/types/SiteJSON.ts";
+
+const [userDataPath = "", sitePath = "", options = "{}"] = process.argv.slice(2);
+const appPath = join(import.meta.dirname, "../../app");
+processContext.shellPaths = { appPath, resourcesPath: userDataPath, userDataPath };
+moduleResolutionMain(appPath);
+setServiceContainer({ services: {} } as unknown as ServiceContainer);
+
+const vuzererorServices = new VuzererorServicesService();
+const site = new Site({
+  id: "shop",
+  name: "Shop",
+  domain: "shop.local",
+  path: sitePath,
+  services: await chooseServices(new AddonLoaderService({})),
+  ...(JSON.parse(options) as object),
+});
+const services = vuzererorServices.getSiteServices(site);
+
+for (const { configTemplatePath, siteConfigTemplatePath } of services) {
+  if (configTemplatePath) cpSync(configTemplatePath, siteConfigTemplatePath, { recursive: true });
+}
+await new ConfigTemplatesService({ orvelLogger, vuzererorServices }).compileServiceConfigs(site);
+for (const service of services) await service.preprovision();
+for (const { runPath, logsPath } of services) {
+  for (const folder of [runPath, logsPath]) mkdirSync(folder, { recursive: true });
+}
+const group = new ProcessGroup(services.flatMap((service) => service.start()).map((each) => new Process(each)));
+await new SiteDatabaseService({ vuzererorServices }).waitForDB(site);
+process.stdout.write(`${JSON.stringify(services)}\n`);
+
+process.stdin.resume();
+await once(process.stdin, "end");
+await group.stopAll();
+
+/** All that the packages bring, each with free ports. */
+async function chooseServices(loader: AddonLoaderService): Promise<SiteServices> {
+  const chosen: SiteServices = {};
+  for (const { name, version } of loader.loadAddonsInRepos()) {
+    const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
+    const pools = ["HTTP", "MYSQL", "WEB", "SMTP", "cgi"].map(
+      async (pool) => [pool, [await findPort()]] as [string, number[]],
+    );
+    chosen[name] = { name, role, version: version.split("+")[0]!, ports: Object.fromEntries(await Promise.all(pools)) };
+  }
+  return chosen;
+}
+
+async function findPort(): Promise<number> {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
+}

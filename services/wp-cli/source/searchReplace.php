@@ -1,0 +1,127 @@
+<?php
+namespace OrvelWpCli;
+
+const SERIALIZED = '^[[:space:]]*[aCOs]:[0-9]+:';
+const ROWS_AT_ONCE = 500;
+
+/** Changes everything or, after a failure, nothing. */
+function search_and_replace(string $folder, array $arguments, array $options): void
+{
+    [$old, $new] = $arguments;
+    if ($old === $new) {
+        warn("Replacement value '$old' is identical to search value '$new'. Skipping operation.");
+        return;
+    }
+    mysqli_report(MYSQLI_REPORT_ERROR | MYSQLI_REPORT_STRICT);
+    $total = 0;
+    $report = [];
+    try {
+        // Else the server would cut off what no longer fits.
+        query("SET SESSION sql_mode = 'STRICT_ALL_TABLES'");
+        query('START TRANSACTION');
+        foreach (find_columns(array_slice($arguments, 2), $options) as $column) {
+            $plain = replace_plain($column, $old, $new);
+            $serialized = replace_serialized($column, $old, $new);
+            $total += $plain + $serialized;
+            $report[] = [$column['table'], $column['name'], $plain + $serialized, $serialized ? 'PHP' : 'SQL'];
+        }
+        query('COMMIT');
+    } catch (\mysqli_sql_exception $error) {
+        fail($error->getMessage());
+    }
+    wp_cache_flush();
+    print_table(['Table', 'Column', 'Replacements', 'Type'], $report);
+    succeed($total === 1 ? 'Made 1 replacement.' : "Made $total replacements.");
+}
+
+/** Those that hold text, with what fits into them. */
+function find_columns(array $patterns, array $options): array
+{
+    global $wpdb;
+    $columns = query("SELECT TABLE_NAME AS `table`, COLUMN_NAME AS name,
+            CHARACTER_MAXIMUM_LENGTH AS characters, CHARACTER_OCTET_LENGTH AS bytes
+        FROM information_schema.COLUMNS JOIN information_schema.TABLES USING (TABLE_SCHEMA, TABLE_NAME)
+        WHERE TABLE_SCHEMA = DATABASE() AND TABLE_TYPE = 'BASE TABLE' AND TABLE_NAME LIKE " . quote_start($wpdb->prefix) . "
+            AND CHARACTER_SET_NAME IS NOT NULL AND DATA_TYPE NOT IN ('enum', 'set') AND EXTRA NOT LIKE '% GENERATED'
+        ORDER BY TABLE_NAME, ORDINAL_POSITION");
+    $tables = isset($options['all-tables-with-prefix']) ? array_column($columns, 'table') : $wpdb->tables();
+    $names = isset($options['include-columns']) ? explode(',', $options['include-columns']) : null;
+    return array_filter($columns, function ($column) use ($patterns, $tables, $names) {
+        $isNamed = array_filter($patterns, fn($pattern) => fnmatch($pattern, $column['table']));
+        $isChosen = $patterns ? $isNamed : in_array($column['table'], $tables, true);
+        return $isChosen && ($names === null || in_array($column['name'], $names, true));
+    });
+}
+
+/** Leaves it to the server, which needs no memory of ours for it. */
+function replace_plain(array $column, string $old, string $new): int
+{
+    ['table' => $table, 'name' => $name, 'characters' => $characters, 'bytes' => $bytes] = $column;
+    $result = "REPLACE(`$name`, " . quote($old) . ', ' . quote($new) . ')';
+    $where = contains($name, $old) . " AND LEFT(`$name`, 30) NOT REGEXP '" . SERIALIZED . "'";
+    $fits = "CHAR_LENGTH($result) <= $characters AND LENGTH($result) <= $bytes";
+    if (strlen($new) > strlen($old) && $characters < 0xFFFF) {
+        [['count' => $count]] = query("SELECT COUNT(*) AS count FROM `$table` WHERE $where AND NOT ($fits)");
+        if ($count > 0) {
+            warn("$count values of '$table.$name' stay as they are, since they would become too long.");
+        }
+    }
+    return query("UPDATE `$table` SET `$name` = $result WHERE $where AND $fits");
+}
+
+/** Has one value in memory at a time. */
+function replace_serialized(array $column, string $old, string $new): int
+{
+    ['table' => $table, 'name' => $name] = $column;
+    $where = contains($name, $old) . " AND LEFT(`$name`, 30) REGEXP '" . SERIALIZED . "'";
+    if (!query("SELECT 1 FROM `$table` WHERE $where LIMIT 1")) {
+        return 0;
+    }
+    $keys = array_column(query("SHOW KEYS FROM `$table` WHERE Key_name = 'PRIMARY'"), 'Column_name');
+    if (!$keys) {
+        warn("No primary keys for table '$table', so the serialized values of '$name' stay as they are.");
+        return 0;
+    }
+    $key = '(`' . implode('`, `', $keys) . '`)';
+    $order = trim($key, '()');
+    $after = '';
+    $count = 0;
+    do {
+        $rows = query("SELECT $order FROM `$table` WHERE $where $after ORDER BY $order LIMIT " . ROWS_AT_ONCE);
+        foreach ($rows as $row) {
+            $place = '(' . implode(', ', array_map('OrvelWpCli\quote', $row)) . ')';
+            [['value' => $value]] = query("SELECT `$name` AS value FROM `$table` WHERE $key = $place");
+            $replaced = replace_in_value($value, $old, $new);
+            if ($replaced !== $value) {
+                $count += query("UPDATE `$table` SET `$name` = " . quote($replaced) . " WHERE $key = $place");
+            }
+            $after = "AND $key > $place";
+        }
+    } while (count($rows) === ROWS_AT_ONCE);
+    return $count;
+}
+
+/** Gives the rows, or how many have changed. */
+function query(string $statement)
+{
+    global $wpdb;
+    $result = mysqli_query($wpdb->dbh, $statement);
+    return $result instanceof \mysqli_result ? $result->fetch_all(MYSQLI_ASSOC) : mysqli_affected_rows($wpdb->dbh);
+}
+
+function quote(string $text): string
+{
+    global $wpdb;
+    return "'" . mysqli_real_escape_string($wpdb->dbh, $text) . "'";
+}
+
+function quote_start(string $text): string
+{
+    return quote(addcslashes($text, '\\%_') . '%');
+}
+
+/** May find more than it should, since the server looks at no case. */
+function contains(string $column, string $text): string
+{
+    return "`$column` LIKE " . quote('%' . addcslashes($text, '\\%_') . '%');
+}
