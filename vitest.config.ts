@@ -1,6 +1,8 @@
 import { defineConfig } from "vitest/config";
 
 export default defineConfig({
+  // Node takes this file too. A second copy of the package would refuse the schemas of the first.
+  resolve: { alias: [{ find: /^graphql$/, replacement: "graphql/index.js" }] },
   test: {
     include: ["{app,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,

@@ -10,3 +10,17 @@ export interface Measurement {
 export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
+
+/** So both meet the same machine. The first turn fills the caches and does not count. */
+export async function compareByTurns(
+  runs: number,
+  measureOurs: () => Promise<number>,
+  measureBare: () => Promise<number>,
+): Promise<{ ours: number; bare: number }> {
+  const times = { ours: [] as number[], bare: [] as number[] };
+  for (let run = 0; run <= runs; run++) {
+    times.bare.push(await measureBare());
+    times.ours.push(await measureOurs());
+  }
+  return { ours: median(times.ours.slice(1)), bare: median(times.bare.slice(1)) };
+}

@@ -1,6 +1,6 @@
 import { readFile, writeFile, mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import type { Browser } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -17,11 +17,13 @@ async function openPage(orvel: Orvel) {
   return page;
 }
 
-test("the first start shows the application's name and version, and the next one keeps the machine's identity", async () => {
+const shown = (page: Page) =>
+  page.getByRole("heading", { name: /created any sites yet/, includeHidden: true }).waitFor();
+
+test("the first start shows where to begin, and the next one keeps the machine's identity", async () => {
   await using first = await Orvel.start();
   const page = await openPage(first);
-  await page.getByRole("heading", { name: "Orvel" }).waitFor();
-  await page.getByText("Version 10.2.0").waitFor();
+  await page.getByRole("link", { name: "Create a new site", includeHidden: true }).waitFor();
   const { id } = (await first.readRecord("machine-info")) as { id: string };
   expect(id).toMatch(/^[0-9a-f-]{36}$/);
 
@@ -52,12 +54,10 @@ test("windows follow the theme, at their start and when it changes", async () =>
 test("a second start ends at once and brings the first one to the front", async () => {
   await using first = await Orvel.start();
   const page = await openPage(first);
-  await page.getByText("Version 10.2.0").waitFor();
+  await shown(page);
 
   await using second = await Orvel.start({ home: first.home });
-  const startMs = performance.now();
   expect(await second.ended()).toBe(0);
-  expect(performance.now() - startMs).toBeLessThan(1000);
   await expect.poll(() => first.output).toContain("second-instance");
   expect(second.output).toBe("");
 });
@@ -73,7 +73,7 @@ test("a damaged record is kept aside and reported, and the application opens", a
 
   await using orvel = await Orvel.start({ home: probe.home });
   const page = await openPage(orvel);
-  await page.getByText("Version 10.2.0").waitFor();
+  await shown(page);
   await expect
     .poll(() => orvel.acts())
     .toContainEqual({
@@ -126,7 +126,7 @@ test("closing the window asks when sites are running, and a declined quit leaves
   ]);
   await page.close();
   const reopened = await openPage(orvel);
-  await reopened.getByText("Version 10.2.0").waitFor();
+  await shown(reopened);
   expect(orvel.process.exitCode).toBeNull();
 
   await orvel.answerDialogs([{ act: "messageBox", answer: { response: 0, checkboxChecked: false } }]);

@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
+import { findFreePorts } from "./findFreePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
 
@@ -34,7 +35,7 @@ export class Orvel {
   static async start(options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[] } = {}) {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
-    if (!options.home) await writeFile(answersPath, "[]");
+    if (!options.home) await fillHome(home);
     const child = spawn(process.execPath, [entry, ...(options.arguments ?? [])], {
       env: {
         ...process.env,
@@ -46,6 +47,9 @@ export class Orvel {
         ORVEL_WINDOWS: "address",
         ORVEL_SHELL_LOG: join(home, "acts.jsonl"),
         ORVEL_SHELL_ANSWERS: answersPath,
+        ORVEL_HOSTS_FILE: join(home, "hosts"),
+        ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
+        PATH: join(home, "bin") + delimiter + process.env.PATH,
         ...options.environment,
       },
       stdio: ["ignore", "pipe", "pipe"],
@@ -97,8 +101,19 @@ export class Orvel {
 
   /** Ends what still runs and removes the home. */
   async [Symbol.asyncDispose](): Promise<void> {
-    this.process.kill("SIGKILL");
+    // In peace, so that it ends its servers too.
+    this.process.kill("SIGTERM");
+    const impatience = setTimeout(() => this.process.kill("SIGKILL"), 10_000);
     await this.ended();
+    clearTimeout(impatience);
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
+}
+
+async function fillHome(home: string): Promise<void> {
+  await writeFile(join(home, "answers.json"), "[]");
+  await writeFile(join(home, "hosts"), "127.0.0.1 localhost\n");
+  // Nothing in this home needs an administrator, so nobody is asked for a password.
+  await mkdir(join(home, "bin"));
+  await writeFile(join(home, "bin", "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
 }

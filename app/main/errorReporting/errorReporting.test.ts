@@ -122,7 +122,10 @@ test("what nobody has caught is reported without anyone asking", async () => {
 test("errors of windows go the same way, under the id that the window was given", async () => {
   UserData.set("error-reporting", { enabled: true });
   const bus = start();
-  connectBroadcast({ toWindow: () => {}, toMainProcess: (channel, ...args) => bus.emit(channel, {}, ...args) });
+  connectBroadcast({
+    toWindow: () => {},
+    toMainProcess: (channel, args) => bus.emit(channel, {}, ...(JSON.parse(args) as unknown[])),
+  });
   const eventId = captureInWindow(new RangeError("too far"));
   expect((await nextReport()).report).toMatchObject({
     eventId,

@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
+import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import type { ThemeCop } from "../theme/ThemeCop.ts";
 import type { QuitSequence } from "./QuitSequence.ts";
 
@@ -38,6 +39,7 @@ export class MainWindow {
     globalThis.mainWindow = window;
     window.on("close", (event) => this.#handleClose(window, event));
     if (process.platform === "darwin") window.on("show", () => this.#warnOfOldMacOs(window));
+    window.on("minimize", () => analyticsV2.trackEvent("v2_app_minimize"));
     window.on("closed", () => {
       globalThis.mainWindow = null;
     });

@@ -1,9 +1,16 @@
-/** Measures the start by its phases, so that a slow one is seen at once in the log. */
+/** Measures a long work by its phases, so that a slow one is seen at once in the log. */
 export class Phases {
   readonly #phases: string[] = [];
-  #lastMs = 0;
+  readonly #startMs: number;
+  #lastMs: number;
 
-  /** Names what happened since the last call. Times count from the start of the process. */
+  /** Times count from the start of the process, unless another moment is given. */
+  constructor(startMs = 0) {
+    this.#startMs = startMs;
+    this.#lastMs = startMs;
+  }
+
+  /** Names what happened since the last call. */
   done(name: string): void {
     const nowMs = performance.now();
     const tookMs = nowMs - this.#lastMs;
@@ -12,6 +19,6 @@ export class Phases {
   }
 
   toString(): string {
-    return `${Math.round(this.#lastMs)} ms (${this.#phases.join(", ")})`;
+    return `${Math.round(this.#lastMs - this.#startMs)} ms (${this.#phases.join(", ")})`;
   }
 }

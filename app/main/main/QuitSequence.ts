@@ -3,6 +3,7 @@ import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { Logger } from "../../shared/logging.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 import type { DesktopShell, MessageBoxOptions, Preventable } from "../../shell/shell.ts";
+import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import type { UserData } from "../app/UserData.ts";
 
 interface Collaborators {
@@ -111,6 +112,7 @@ export class QuitSequence {
     const isCertain = globalThis.quitFlags.willQuitApp || (await this.prompt());
     if (!isCertain || this.#isQuitting) return;
     this.#isQuitting = true;
+    analyticsV2.trackEvent("v2_app_close");
     globalThis.quitFlags.willQuitApp = true;
     // The closing dialog would otherwise seem to hang.
     await delay(250);

@@ -1,9 +1,11 @@
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { logLevels } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
+import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import { UserData } from "../app/UserData.ts";
+import { SiteData } from "../sites/SiteData.ts";
 import type { ThemeCop } from "../theme/ThemeCop.ts";
 import type { Env } from "./env.ts";
 
@@ -20,8 +22,11 @@ export interface PageContext {
   process: { type: "renderer"; platform: string; arch: string; env: Record<string, string | undefined> };
   sessionId: string | undefined;
   localhostRouting: boolean | undefined;
+  graphqlConnectionInfo: typeof globalThis.graphqlConnectionInfo;
   productName: string;
   currentThemeName: string | null;
+  /** The registry, by site id. Windows without screens for sites get none. */
+  sites: Record<string, SiteJSON>;
 }
 
 /** The rest of the environment is nothing that a page needs to know. */
@@ -36,7 +41,7 @@ const pageVariables = [
 /** The whole list of what windows may reach in the main process besides its messages. */
 export function openToWindows({ desktopShell, env, themeCop }: Collaborators): void {
   const { platform, arch } = process;
-  desktopShell.windows.describePages(() => ({
+  desktopShell.windows.describePages((window) => ({
     documentClass: themeCop.currentTheme.bodyClass,
     context: {
       processContext,
@@ -48,8 +53,10 @@ export function openToWindows({ desktopShell, env, themeCop }: Collaborators): v
       },
       sessionId: globalThis.sessionId,
       localhostRouting: globalThis.localhostRouting,
+      graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
       currentThemeName: themeCop.currentThemeName,
+      sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
     } satisfies PageContext,
   }));
 
@@ -60,5 +67,13 @@ export function openToWindows({ desktopShell, env, themeCop }: Collaborators): v
 
   const { remote } = desktopShell;
   remote.expose("UserData", UserData, ["get", "set", "remove"]);
+  remote.expose("SiteData", SiteData, [
+    "getSites",
+    "getSite",
+    "getSiteByProperty",
+    "addSite",
+    "updateSite",
+    "deleteSite",
+  ]);
   remote.expose("ThemeCop", themeCop, ["currentThemeName", "currentTheme", "themes", "onSettingsThemeChange"]);
 }

@@ -4,18 +4,25 @@ import { readSettings } from "../../shared/constants/settings.ts";
 import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
 import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
 import { connectBroadcast, sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { connectSiteRegistry } from "../../shared/models/Site.ts";
 import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { openProfileJunction } from "../_helpers/openProfileJunction.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import { endServicesAtQuit, endStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../app/repairRecords.ts";
+import { identifyDevice } from "../analytics/identifyDevice.ts";
+import { trackAppOpen } from "../analytics/trackAppOpen.ts";
 import { UserData } from "../app/UserData.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
 import { startErrorReporting } from "../errorReporting/errorReporting.ts";
 import { createServiceContainer } from "../serviceContainer/ServiceContainer.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { DataUpgrader } from "../upgrades/DataUpgrader.ts";
+import { runMigrations } from "../upgrades/runMigrations.ts";
+import { maybeCopyBundledServices } from "../vuzererorServices/shipped/maybeCopyBundledServices.ts";
+import { readShippedVersions } from "../vuzererorServices/readShippedVersions.ts";
 import { ThemeCop } from "../theme/ThemeCop.ts";
-import { describeDevice } from "./describeDevice.ts";
 import { env } from "./env.ts";
 import "./globals.ts";
 import { HeldOpenings } from "./HeldOpenings.ts";
@@ -44,6 +51,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   processContext.shellPaths = shellPaths;
   processContext.homePath = env.userHome;
   processContext.orvelVersion = manifest.version;
+  processContext.preferredVersions = readShippedVersions(shellPaths.resourcesPath);
   UserData.secrets = desktopShell.secrets;
   const damagedRecords = setAsideDamagedRecords();
   processContext.machineInfo = loadMachineInfo();
@@ -54,11 +62,12 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   phases.done("records");
 
   connectBroadcast({
-    toWindow: (channel, ...args) => globalThis.mainWindow?.send(channel, ...args),
-    toMainProcess: (channel, ...args) => desktopShell.messages.emit(channel, ...args),
+    toWindow: (channel, args) => globalThis.mainWindow?.sendJson(channel, args),
+    toMainProcess: (channel, args) => desktopShell.messages.emitJson(channel, args),
   });
   startErrorReporting(desktopShell.messages);
   const container = createServiceContainer({ desktopShell, env });
+  connectSiteRegistry((id) => container.get("siteData").getSite(id));
   processContext.userInfo = readUserInfo();
   sendIPCEvent("updateSentryUser");
 
@@ -92,13 +101,16 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   });
   const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
   openToWindows({ desktopShell, env, themeCop });
-  listenToShell(desktopShell, mainWindow, quitSequence);
+  listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
 
-  nothingYet(); // data upgrades
-  nothingYet(); // shipped service packages
-  nothingYet(); // add-ons
-  nothingYet(); // GraphQL server
-  nothingYet(); // command-line socket
+  new DataUpgrader(container.services).runUpgrades();
+  await copyShippedServices();
+  loadAddons(container.services);
+  void container.get("graphql").start();
+  container
+    .get("cliSocket")
+    .start()
+    .catch((error: unknown) => logger.error("Failed to start CLI socket server", { error }));
   phases.done("desktop");
 
   await desktopShell.app.whenReady();
@@ -106,9 +118,11 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   nothingYet(); // advice to get the native build, which the updater brings
   globalThis.appReady = true;
   nothingYet(); // add-on development
-  nothingYet(); // migrations
+  migrateRecords();
   void endStrayProcesses();
-  identifyDevice();
+  identifyDevice(logger);
+  rememberVersion();
+  trackAppOpen(container.services);
   nothingYet(); // terms of service
   mainWindow.open();
   phases.done("window");
@@ -143,15 +157,43 @@ function putSystemToolsFirst(): void {
   process.env.PATH = [folder, process.env.PATH].filter(Boolean).join(delimiter);
 }
 
-function identifyDevice(): void {
-  logger.warn("ready", describeDevice(logger));
+async function copyShippedServices(): Promise<void> {
+  try {
+    await maybeCopyBundledServices();
+  } catch (error) {
+    logger.error("Not all shipped services could be copied.", { error, eventId: captureException(error) });
+  }
+}
+
+function loadAddons({ addonLoader }: Services): void {
+  try {
+    addonLoader.loadAddonsInRepos();
+  } catch (error) {
+    logger.error("The add-ons could not be loaded.", { error });
+  }
+}
+
+function migrateRecords(): void {
+  try {
+    runMigrations();
+  } catch (error) {
+    logger.error("Not all migrations have run.", { error, eventId: captureException(error) });
+  }
+}
+
+function rememberVersion(): void {
   const { machineInfo, orvelVersion } = processContext;
   if (!machineInfo || machineInfo.version === orvelVersion) return;
   machineInfo.version = orvelVersion;
   saveMachineInfo(machineInfo);
 }
 
-function listenToShell(desktopShell: DesktopShell, mainWindow: MainWindow, quitSequence: QuitSequence): void {
+interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
+  mainWindow: MainWindow;
+  quitSequence: QuitSequence;
+}
+
+function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
   const { app, messages } = desktopShell;
   const heldOpenings = new HeldOpenings(() => mainWindow.open());
   const openArchive = (path: string) =>
@@ -159,9 +201,19 @@ function listenToShell(desktopShell: DesktopShell, mainWindow: MainWindow, quitS
       sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
     });
 
-  app.on("second-instance", () => {
+  const openLink = (link: string) => {
+    deepLink.handleUrl(link).catch((error: unknown) => logger.warn("Not a deep link.", { error }));
+  };
+
+  app.on("second-instance", (argv) => {
     logger.info("second-instance");
     mainWindow.show();
+    const link = argv.find((argument) => argument.startsWith("tarnwell-orvel://"));
+    if (link) openLink(link);
+  });
+  app.on("open-url", (link) => {
+    logger.info("open-url");
+    heldOpenings.handle(() => openLink(link));
   });
   app.on("open-file", (path) => {
     logger.info("open-file");

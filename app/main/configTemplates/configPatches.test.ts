@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
+
+const line = `auto_prepend_file="/opt/$& Orvel/bootstrap.php"`;
+
+test.each([
+  ["an empty setting", "[PHP]\nauto_prepend_file =\nmemory_limit = 1M\n", `[PHP]\n${line}\nmemory_limit = 1M\n`],
+  ["an empty setting of Windows", '[PHP]\r\n auto_prepend_file = "" ; none\r\nx=1', `[PHP]\r\n${line}\r\nx=1`],
+  ["no setting", "; PHP\r\n[PHP]\r\nx=1\r\n[Date]", `; PHP\r\n[PHP]\n${line}\r\nx=1\r\n[Date]`],
+  ["a setting in a comment", "[PHP]\n;auto_prepend_file =\n", `[PHP]\n${line}\n;auto_prepend_file =\n`],
+  ["no section", "x=1", `${line}\nx=1`],
+  ["a file of the site's own", "[PHP]\nauto_prepend_file = /site/first.php\n", null],
+])("PHP runs the application's file first where there is %s", (_case, phpIni, expected) => {
+  expect(setAutoPrependFile(phpIni, "/opt/$& Orvel/bootstrap.php")).toBe(expected);
+});
+
+test("mails go to the mail catcher's port, and the program that they went to stays on record", () => {
+  const phpIni = "[mail]\r\n\r\n sendmail_path = 'mailpit' sendmail\r\nsmtp_port=25\r\n;smtp_port = 26";
+  const expected = "[mail]\r\n\r\n;  sendmail_path = 'mailpit' sendmail\r\nsmtp_port= 10002\r\n;smtp_port = 26";
+  expect(sendMailsToPort(phpIni, 10_002)).toBe(expected);
+});
+
+test.each([
+  ["8.0.35", "[mysqld]\r\n default_authentication_plugin = mysql_native_password\r\nport=1"],
+  ["8.4.0", "[mysqld]\r\nport=1"],
+])("MySQL %s gets only options that it knows", (version, expected) => {
+  const myCnf = "[mysqld]\r\n default_authentication_plugin = mysql_native_password\r\nport=1";
+  expect(stripRemovedOptions(myCnf, version)).toBe(expected);
+});

@@ -1,0 +1,205 @@
+import { existsSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { setTimeout as delay } from "node:timers/promises";
+import { HooksMain } from "../../shared/hooks/HooksMain.ts";
+import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import type { IpcEvents } from "../../shared/ipc/messages.ts";
+import type { Logger } from "../../shared/logging.ts";
+import type { Site } from "../../shared/models/Site.ts";
+import { resetWindowsPermissions } from "../_helpers/elevation/resetWindowsPermissions.ts";
+import { findForeignContent } from "../addSite/siteFolders.ts";
+import { analyticsV2 } from "../analytics/analyticsV2.ts";
+import { DownloaderQueue } from "../downloads/DownloaderQueue.ts";
+import { HostsFileService } from "../hostsFile/HostsFileService.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { findSite } from "../siteProcesses/findSite.ts";
+import { serviceDownloadsQueue } from "../vuzererorServices/VuzererorServicesService.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "desktopShell"
+  | "httpGateway"
+  | "orvelLogger"
+  | "router"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteQueue"
+  | "sitesOrganization"
+> &
+  Partial<LaterServices>;
+
+interface LaterServices {
+  connectHistory: { deleteEventsForSite(siteId: string): void };
+}
+
+type DeleteSiteRequest = IpcEvents["deleteSite"][0];
+type DeleteSitesRequest = IpcEvents["deleteSites"][0];
+
+const trashAttempts = 4;
+const trashPauseMs = 250;
+
+/** Takes sites out of the application: their servers, their data, their names and, if wanted, their files. */
+export class DeleteSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
+  readonly #hostsFile: Pick<typeof HostsFileService, "maybeUpdate">;
+
+  constructor(
+    services: Collaborators,
+    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
+    hostsFile: Pick<typeof HostsFileService, "maybeUpdate"> = HostsFileService,
+  ) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#hostsFile = hostsFile;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "DeleteSiteService" });
+  }
+
+  listen(): void {
+    const { messages } = this.#services.desktopShell;
+    messages.on("deleteSite", (_event, request: DeleteSiteRequest) => void this.deleteSite(request));
+    messages.on("deleteSites", (_event, request: DeleteSitesRequest) => void this.deleteSites(request));
+  }
+
+  /** All at the same time. */
+  async deleteSites({ siteIds, trashFiles, updateHosts = true }: DeleteSitesRequest): Promise<void> {
+    await Promise.all(siteIds.map((id) => this.deleteSite({ site: { id }, trashFiles, updateHosts: false })));
+    if (updateHosts) void this.#updateHosts();
+  }
+
+  /** Waits for what is going on with the site. Never fails: the user sees why the site stays. */
+  async deleteSite({ site: { id }, trashFiles, updateHosts = true }: DeleteSiteRequest): Promise<void> {
+    const { siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
+    const track = this.#analytics.trackEventWithStatus("v2_site_delete", { trashFiles });
+    track("start");
+    try {
+      findSite(siteData, id);
+      this.#cancelTransfers(id);
+      this.#showStatus(id, "deleting", "Deleting");
+      await siteQueue.run(id, async () => {
+        const site = siteData.getSite(id);
+        // A new site whose download was cancelled has gone by itself.
+        if (!site) return;
+        // What was going on until now has left another status.
+        this.#showStatus(id, "deleting", "Deleting");
+        // Without the servers' data, a dump is all that is left of the content.
+        if (!trashFiles && siteProcessManager.hasRunningProcess(site)) await siteDatabase.dump(site);
+        await this.removeSite(site, trashFiles ? [site.longPath] : []);
+      });
+      if (updateHosts) await this.#updateHosts();
+      track("success");
+    } catch (error) {
+      this.#logger.warn("Unable to delete site.", { error });
+      track("failure");
+      await this.#reportFailure(id, error as NodeJS.ErrnoException);
+    }
+  }
+
+  /** In the site's turn: removes all that the application has of it, and moves these files and folders to the trash. */
+  async removeSite(site: Site, trashedPaths: string[]): Promise<void> {
+    const { connectHistory, router, sendIPCEvent, siteData, siteProcessManager, siteQueue, sitesOrganization } =
+      this.#services;
+    const { runData } = site.paths;
+    // It names the folder with the data, beside which lie those of all others.
+    if (!/^[\w-]+$/.test(site.id)) throw new Error(`"${site.id}" can't be the id of a site.`);
+    await siteProcessManager.stop(site, {});
+    for (const path of trashedPaths) await this.#moveToTrash(path, site);
+    this.#logger.info(`Deleting ${runData}`);
+    await rm(runData, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+      this.#logger.warn("Unable to delete site run data folder", { error }),
+    );
+    try {
+      router.remove(site.domain);
+    } catch (error) {
+      this.#logger.warn("Unable to remove route for site.", { error });
+    }
+    connectHistory?.deleteEventsForSite(site.id);
+    sendIPCEvent("unselectSite", site.id);
+    siteData.deleteSite(site.id);
+    sitesOrganization.deleteSitesFromGroups([site.id], true);
+    siteQueue
+      .leave(() => HooksMain.doActions("siteDeleted", site.id))
+      .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));
+  }
+
+  async showWindowsAdminError(): Promise<void> {
+    await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
+      type: "warning",
+      title: "Could not set file permissions",
+      message: "Please run Orvel as Administrator",
+      buttons: ["OK"],
+      defaultId: 0,
+    });
+  }
+
+  #cancelTransfers(siteId: string): void {
+    const { desktopShell, httpGateway } = this.#services;
+    // All sites share the queue, which knows for whom it is at work.
+    if (DownloaderQueue.getInstance(httpGateway, serviceDownloadsQueue).siteId === siteId) {
+      desktopShell.messages.emit(`downloaderQueue.${serviceDownloadsQueue}.cancel`);
+    }
+    desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
+  }
+
+  /** The deletion goes on without it, but the user learns that the files are still there. */
+  async #moveToTrash(path: string, site: Site): Promise<void> {
+    const { desktopShell, siteData } = this.#services;
+    if (!existsSync(path)) return;
+    const otherSites = Object.values(siteData.getSites()).filter(({ id }) => id !== site.id);
+    const foreignContent = findForeignContent(path, otherSites);
+    if (foreignContent) {
+      this.#reportLeftFiles(path, site, `The folder also holds ${foreignContent}.`);
+      return;
+    }
+    await resetWindowsPermissions(path);
+    for (let attempt = 1; ; attempt++) {
+      try {
+        this.#logger.debug(`Trashing ${path} Attempt number: ${attempt}`);
+        await desktopShell.desktop.trashItem(path);
+        this.#logger.debug(`Trashed ${path}`);
+        return;
+      } catch (error) {
+        if (attempt === trashAttempts) {
+          this.#reportLeftFiles(path, site, (error as Error).message);
+          return;
+        }
+        await delay(attempt * trashPauseMs);
+      }
+    }
+  }
+
+  #reportLeftFiles(path: string, { name }: Site, reason: string): void {
+    this.#logger.warn(`Could not trash ${path}`, { reason });
+    this.#services.desktopShell.dialogs.showErrorBox(
+      "Uh-oh! Unable to trash files.",
+      `The site "${name}" is deleted, but its files are still in ${path}.\n\n${reason}`,
+    );
+  }
+
+  async #reportFailure(siteId: string, error: NodeJS.ErrnoException): Promise<void> {
+    const { desktopShell, siteData, siteProcessManager } = this.#services;
+    const site = siteId && siteData.getSite(siteId);
+    if (!site) return;
+    this.#showStatus(siteId, siteProcessManager.hasRunningProcess(site) ? "running" : "halted", null);
+    if (process.platform === "win32" && error.code === "EPERM") await this.showWindowsAdminError();
+    else desktopShell.dialogs.showErrorBox("Uh-oh! Unable to delete site.", `${site.name}: ${error.message}`);
+  }
+
+  #showStatus(siteId: string, status: SiteStatus, label: string | null): void {
+    const { sendIPCEvent } = this.#services;
+    sendIPCEvent("updateSiteStatus", siteId, status);
+    sendIPCEvent("updateSiteMessage", siteId, label);
+  }
+
+  async #updateHosts(): Promise<void> {
+    try {
+      await this.#hostsFile.maybeUpdate();
+    } catch (error) {
+      this.#logger.warn("The hosts file still names a deleted site.", { error });
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { HooksMain } from "../../shared/hooks/HooksMain.ts";
+import type { Site } from "../../shared/models/Site.ts";
+import { HostsFileService } from "../hostsFile/HostsFileService.ts";
+import { formatNginxBlock } from "./formatNginxBlock.ts";
+
+/** The configuration that sends the visitors of a domain, and of all below it, to the site's own web server. */
+export function createRoute(site: Site, port: number, hasCertificate: boolean): string {
+  const { domain } = site;
+  const name = domain.replace(/^www\./, "");
+  // A network may have sites under domains of their own, which the hosts file also leads here.
+  const domains = HostsFileService.getDomainsArray({ [site.id]: site });
+  const otherDomains = domains.filter((each) => !`.${each}`.endsWith(`.${name}`));
+  const serverName = ["server_name", name, `*.${name}`, ...otherDomains].join(" ");
+  const upstream = `site-${domain}`;
+  const direct = `proxy_pass http://127.0.0.1:${port};`;
+  const chosen = HooksMain.applyFilters("routerServiceProxyPass", direct, site);
+  const furtherLocations = HooksMain.applyFilters("routerServiceLocationBlocks", "", site);
+
+  const createServer = (...listen: string[]) => [
+    "server {",
+    `${serverName};`,
+    "",
+    ...listen,
+    "",
+    "location / {",
+    // Only to an upstream with a name does nginx keep its connections, which doubles what it can do.
+    chosen === direct ? `proxy_pass http://${upstream};` : chosen,
+    "include location-block.conf;",
+    "}",
+    furtherLocations,
+    "",
+    "}",
+    "",
+  ];
+  const lines = createServer("include server-block.conf;");
+  if (hasCertificate) {
+    lines.push(
+      ...createServer(
+        `ssl_certificate      ../certs/${domain}.crt;`,
+        `ssl_certificate_key  ../certs/${domain}.key;`,
+        "",
+        "include server-block-ssl.conf;",
+      ),
+    );
+  }
+  // Shorter than any web server waits, so that none closes a connection at the moment in which it gets a request.
+  lines.push(`upstream ${upstream} {`, `server 127.0.0.1:${port};`, "keepalive 64;", "keepalive_timeout 3s;", "}", "");
+  return formatNginxBlock(lines.join("\n"));
+}

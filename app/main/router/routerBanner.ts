@@ -1,0 +1,34 @@
+import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
+import type { SiteBanner } from "../../shared/types/SiteBanner.ts";
+
+/** Shown on the pages of all sites. */
+export const routerBannerKey = { siteID: "router", id: "conflict" };
+
+export function isPortConflict(standardError: string): boolean {
+  return standardError.includes("Address already in use");
+}
+
+/** What the user can do when the router's nginx does not run. */
+export function createRouterBanner(standardError: string): SiteBanner {
+  const advice: Partial<SiteBanner> = isPortConflict(standardError)
+    ? {
+        title: "",
+        message: "There is a port conflict with this site's domain.",
+        buttonText: "Use localhost",
+        buttonOnClickIPCEvent: "useLocalhostRouting",
+      }
+    : {
+        title: "Heads-up!",
+        message: "Orvel's router is having trouble starting.",
+        buttonText: "Retry",
+        buttonOnClickIPCEvent: "routerService:restart",
+      };
+  return {
+    ...routerBannerKey,
+    ...advice,
+    variant: "error",
+    dismissible: false,
+    linkText: "Learn more",
+    linkHref: ORVELWP_LINKS.ROUTER_MODE,
+  };
+}

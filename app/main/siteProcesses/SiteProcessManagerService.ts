@@ -1,0 +1,362 @@
+import { mkdir } from "node:fs/promises";
+import { setImmediate, setTimeout as delay } from "node:timers/promises";
+import { readSettings } from "../../shared/constants/settings.ts";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../shared/hooks/HooksMain.ts";
+import type { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import type { Logger } from "../../shared/logging.ts";
+import { Site } from "../../shared/models/Site.ts";
+import { describeError } from "../_helpers/describeError.ts";
+import { analyticsV2 } from "../analytics/analyticsV2.ts";
+import { KeyedLock } from "../app/KeyedLock.ts";
+import { Process } from "../processes/Process.ts";
+import { ProcessGroup } from "../processes/ProcessGroup.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { calculatePortRequests } from "./calculatePortRequests.ts";
+import { findSite } from "./findSite.ts";
+import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "addDirenv"
+  | "addIpcAsyncListener"
+  | "configTemplates"
+  | "desktopShell"
+  | "orvelLogger"
+  | "ports"
+  | "sendIPCEvent"
+  | "setWpConfigEnvironmentType"
+  | "siteData"
+  | "siteDatabase"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "userData"
+  | "vuzererorServices"
+> &
+  Partial<Pick<Services, "graphql" | "router"> & DomainChange>;
+
+/** Takes part as soon as the application has it. */
+interface DomainChange {
+  changeSiteDomain: { change(site: Site, domains: { old: string; new: string }): Promise<unknown> };
+}
+
+/** A member that is missing counts as false. */
+interface StopOptions {
+  dumpDatabase?: boolean;
+  updateStatus?: boolean;
+}
+
+const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
+
+type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
+
+/** Starts and stops the servers of sites, and knows how every site is doing. */
+export class SiteProcessManagerService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
+  /** As they were last set, by the sites' ids. */
+  readonly #statuses = new Map<string, SiteStatus>();
+  /** Of the sites that were started, by their ids. */
+  readonly #groups = new Map<string, ProcessGroup>();
+  /** On a busy machine each program takes its time to come up. In between, windows get their answers. */
+  readonly #spawnLock = new KeyedLock();
+  #isEnding = false;
+
+  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteProcessManagerService" });
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener, desktopShell, graphql, siteData } = this.#services;
+    desktopShell.messages.on("updateSiteStatus", (_event, siteId: string, status: SiteStatus) =>
+      this.onUpdateSiteStatus(siteId, status),
+    );
+    // What a window knows of a site may be old, and what it leaves out may come as null.
+    addIpcAsyncListener("startSite", ({ id }, updateStatus) =>
+      this.start(findSite(siteData, id), updateStatus ?? true),
+    );
+    addIpcAsyncListener("startSites", (siteIds) => this.startSites(siteIds));
+    addIpcAsyncListener("stopSite", (site) => this.stop(new Site(site)));
+    addIpcAsyncListener("stopSites", (siteIds) => this.stopSites(siteIds));
+    addIpcAsyncListener("restartSite", (site) => this.restart(new Site(site)));
+    addIpcAsyncListener("restartSites", (siteIds) => this.restartSites(siteIds));
+    addIpcAsyncListener("getSiteStatus", (site) => this.getSiteStatus(site));
+    addIpcAsyncListener("getSiteStatuses", () => this.getSiteStatuses());
+    addIpcAsyncListener("stopAllSites", () => this.stopAllSites());
+    graphql?.registerGraphQLService(
+      "SiteProcessManagerService",
+      siteProcessesTypeDefs,
+      createSiteProcessesResolvers(this, siteData, graphql.pubsub),
+    );
+  }
+
+  /** Ends all servers, without dumps. Nothing starts any more. */
+  async onDestroy(): Promise<void> {
+    this.#isEnding = true;
+    await Promise.all([...this.#groups.keys()].map((siteId) => this.#stopGroup(siteId)));
+  }
+
+  /** Everyone knows the new status when this returns. */
+  updateSiteStatus({ id }: Pick<Site, "id">, status: SiteStatus): void {
+    this.#announce("updateSiteStatus", id, status);
+  }
+
+  onUpdateSiteStatus(siteId: string, status: SiteStatus): void {
+    const site = this.#services.siteData.getSite(siteId);
+    this.#statuses.set(siteId, status);
+    if (site) this.#services.graphql?.pubsub.publish(siteStatusTopic, Object.assign(site, { status }));
+  }
+
+  getSiteStatus(site: Pick<Site, "id">): SiteStatus {
+    return this.#statuses.get(site.id) ?? (this.hasRunningProcess(site) ? "running" : "halted");
+  }
+
+  /** Of all sites in the registry, by their ids. */
+  getSiteStatuses(): Record<string, SiteStatus> {
+    const sites = Object.values(this.#services.siteData.getSites());
+    return Object.fromEntries(sites.map((site) => [site.id, this.getSiteStatus(site)]));
+  }
+
+  hasRunningProcess({ id }: Pick<Site, "id">, processName?: string): boolean {
+    const processes = this.#groups.get(id)?.processes ?? [];
+    return processes.some(
+      ({ name, childProcess }) => childProcess?.pid !== undefined && (!processName || name === processName),
+    );
+  }
+
+  /** The process ends with the site. */
+  attachProcess({ id }: Pick<Site, "id">, process: Process): void {
+    const group = this.#groups.get(id);
+    if (!group) throw new Error("Site is not running. Cannot attach process to site process group.");
+    group.attachProcess(process);
+  }
+
+  /** Restarts the processes of this name, if the site runs. */
+  async restartSiteService({ id }: Pick<Site, "id">, processName: string): Promise<void> {
+    await this.#services.siteQueue.run(id, async () => {
+      const processes = this.#groups.get(id)?.processes ?? [];
+      await Promise.all(processes.filter(({ name }) => name === processName).map((process) => process.restart()));
+    });
+  }
+
+  /** Done when the site runs. A failure is shown to the user before it reaches the caller. */
+  async start(
+    site: Site,
+    updateStatus = true,
+    compileConfigs = true,
+    restartRouter = true,
+    useCheckPort = true,
+  ): Promise<void> {
+    const { desktopShell, siteData, siteQueue } = this.#services;
+    await siteQueue.run(site.id, async () => {
+      // While it waited for its turn, the site may have changed or gone.
+      const current = findSite(siteData, site.id);
+      try {
+        await this.#start(current, { updateStatus, compileConfigs, restartRouter, useCheckPort });
+      } catch (error) {
+        this.#logger.error("Unable to start site.", { error });
+        await this.#stopGroup(site.id);
+        this.updateSiteStatus(site, "halted");
+        if (!this.#isEnding) {
+          desktopShell.dialogs.showErrorBox("Uh-oh! Unable to start site.", describeError(error));
+        }
+        throw error;
+      }
+    });
+  }
+
+  async startSites(siteIds: string[]): Promise<void> {
+    const failures = await this.#forEach(siteIds, (site) => this.start(site, true, true, false));
+    await this.#services.router?.restart();
+    if (failures.length === 0) return;
+    this.#logger.error("Unable to start site.", { error: failures[0] });
+    throw failures[0];
+  }
+
+  async stop(site: Site, { dumpDatabase, updateStatus }: StopOptions = stopWhole): Promise<void> {
+    const { siteDatabase, siteQueue } = this.#services;
+    await siteQueue.run(site.id, async () => {
+      const status = this.getSiteStatus(site);
+      this.#announce("siteStopped:before", site);
+      if (updateStatus) this.updateSiteStatus(site, "stopping");
+      if (status !== "halted" && dumpDatabase) {
+        await siteDatabase
+          .dump(site)
+          .catch((error: unknown) => this.#logger.error("Unable to dump database.", { error }));
+      }
+      await this.#stopGroup(site.id);
+      if (updateStatus) this.updateSiteStatus(site, "halted");
+      this.#announce("siteStopped", site);
+      siteQueue
+        .leave(() => HooksMain.doActions("siteStopped", site))
+        .catch((error: unknown) => this.#logger.warn("An add-on failed after the site had stopped.", { error }));
+    });
+  }
+
+  async stopSites(siteIds: string[], options?: StopOptions): Promise<void> {
+    const failures = await this.#forEach(siteIds, (site) => this.stop(site, options));
+    await this.#services.router?.restart();
+    if (failures.length > 0) throw failures[0];
+  }
+
+  /** Never fails: the user sees it in the site's status. */
+  async restart(site: Site, restartRouter = true): Promise<void> {
+    const track = this.#analytics.trackEventWithStatus("v2_site_restart");
+    track("start");
+    await this.#services.siteQueue.run(site.id, async () => {
+      try {
+        this.updateSiteStatus(site, "restarting");
+        await this.stop(site, { dumpDatabase: true });
+        await this.start(site, false, true, restartRouter);
+        this.updateSiteStatus(site, "running");
+        track("success");
+      } catch (error) {
+        this.#logger.warn("The site did not come back.", { error });
+        this.updateSiteStatus(site, "stalled");
+        track("failure");
+      }
+    });
+  }
+
+  async restartSites(siteIds: string[]): Promise<void> {
+    const failures = await this.#forEach(siteIds, (site) => this.restart(site, false));
+    for (const error of failures) this.#logger.error("Unable to restart site.", { error });
+    await this.#services.router?.restart();
+  }
+
+  async stopAllSites(options?: StopOptions): Promise<void> {
+    this.#analytics.trackEventWithStatus("v2_site_stop_all")("start");
+    const failures = await this.#forEach([...this.#groups.keys()], (site) => this.stop(site, options));
+    if (failures.length > 0) throw failures[0];
+    const { Notification } = this.#services.desktopShell;
+    new Notification({ title: "Sites Stopped", body: "All sites have been stopped.", silent: true }).show();
+  }
+
+  async #start(storedSite: Site, options: Record<StartOption, boolean>): Promise<void> {
+    const { addDirenv, changeSiteDomain, configTemplates, router, setWpConfigEnvironmentType } = this.#services;
+    const { sitesOrganization, userData, vuzererorServices } = this.#services;
+    const siteId = storedSite.id;
+    if (options.updateStatus) this.updateSiteStatus(storedSite, "starting");
+    sitesOrganization.saveSortData({ siteId, sortData: { siteLastStartedTimestamp: Date.now() } });
+    this.#swapToDownloadedServices(storedSite);
+    this.#announce("clearSiteBanner", { siteID: siteId, id: "missing-service" });
+    await this.#stopGroup(siteId);
+
+    const { site, domains } = await this.#preparePorts(storedSite, options.useCheckPort);
+    await Promise.all([
+      options.compileConfigs && configTemplates.compileServiceConfigs(site),
+      this.#createFolders(site),
+    ]);
+    const processes = await this.#startProcesses(site);
+
+    if (globalThis.localhostRouting && domains?.new) await changeSiteDomain?.change(site, domains);
+    await this.#waitForDatabase(site, processes);
+    await setWpConfigEnvironmentType(site);
+    if (readSettings(userData, "direnv-support").enabled) await addDirenv(site, vuzererorServices, this.#logger);
+    if (options.updateStatus) this.updateSiteStatus(site, "running");
+    this.#announce("siteStarted", site);
+    await HooksMain.doActions("siteStarted", site, processes);
+    if (options.restartRouter) await router?.restart();
+  }
+
+  /** `domains` is there when the site has moved to another port and with it to another address. */
+  async #preparePorts(
+    site: Site,
+    useCheckPort: boolean,
+  ): Promise<{ site: Site; domains?: { old: string; new: string } }> {
+    const { ports, vuzererorServices } = this.#services;
+    const requests = calculatePortRequests(vuzererorServices.getSiteServices(site));
+    const withPorts = Object.keys(requests).length > 0 ? await ports.allocatePorts(site, requests) : site;
+    if (!useCheckPort) return { site: withPorts };
+    const checked = await ports.checkAndReplaceUnavailablePorts(withPorts);
+    await this.#waitForHttpPort(checked.site);
+    return checked;
+  }
+
+  /** Behind the router a site stays on its port. A server that an earlier run has left there ends in a moment. */
+  async #waitForHttpPort({ httpPort }: Site): Promise<void> {
+    const startMs = performance.now();
+    while (httpPort && (await this.#services.ports.getAvailablePort([], httpPort)) !== httpPort) {
+      if (performance.now() - startMs > 5000)
+        throw new Error(`The site's port ${httpPort} is used by another program.`);
+      await delay(100);
+    }
+  }
+
+  async #createFolders(site: Site): Promise<void> {
+    const services = this.#services.vuzererorServices.getSiteServices(site);
+    const folders = services.flatMap(({ logsPath, runPath, configPath }) => [logsPath, runPath, configPath]);
+    await Promise.all(folders.filter(Boolean).map((folder) => mkdir(folder, { recursive: true })));
+  }
+
+  async #startProcesses(site: Site): Promise<Process[]> {
+    const services = this.#services.vuzererorServices.getSiteServices(site);
+    // The database takes longest to come up, so it goes first.
+    const databaseName = site.getSiteServiceByRole("db")?.name;
+    const rank = ({ serviceName }: VuzererorService) => (serviceName === databaseName ? 0 : 1);
+    const options = services.toSorted((a, b) => rank(a) - rank(b)).flatMap((service) => service.start());
+    const processes: Process[] = [];
+    const group = new ProcessGroup([]);
+    this.#groups.set(site.id, group);
+    for (const each of options) {
+      await this.#spawnLock.run("spawn", async () => {
+        if (this.#isEnding) throw new Error("The application is quitting.");
+        const process = new Process(each);
+        processes.push(process);
+        group.attachProcess(process);
+        await setImmediate();
+      });
+    }
+    return processes;
+  }
+
+  /** A database that is long in coming may still repair itself, but one that was given up will not come at all. */
+  async #waitForDatabase(site: Site, [database]: Process[]): Promise<void> {
+    let isWaiting = true;
+    const answer = this.#services.siteDatabase.waitForDB(site).finally(() => (isWaiting = false));
+    while (isWaiting) {
+      if (database?.errored) throw new Error(`${database.name} does not run. Its log is in ${site.paths.logs}.`);
+      await Promise.race([answer, delay(200)]);
+    }
+  }
+
+  async #stopGroup(siteId: string): Promise<void> {
+    const group = this.#groups.get(siteId);
+    // From here on nothing can join the group any more, since it would not be ended.
+    this.#groups.delete(siteId);
+    await group?.stopAll();
+  }
+
+  /** In the background: a site whose package was missing moves to the version that came in its place. */
+  #swapToDownloadedServices(site: Site): void {
+    const { siteQueue, vuzererorServices } = this.#services;
+    const swap = async () => {
+      const items = await vuzererorServices.maybeDownload(site);
+      const versions = new Map(items.map(({ label }) => label.toLowerCase().split(" ") as [string, string]));
+      for (const [name, binVersion] of versions) {
+        const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
+        this.#announce("SiteProvisionerService:swapServiceMain", site, role, name, binVersion);
+      }
+    };
+    siteQueue
+      .leave(swap)
+      .catch((error: unknown) => this.#logger.warn("Missing services were not downloaded.", { error }));
+  }
+
+  /** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */
+  async #forEach(siteIds: string[], operation: (site: Site) => Promise<void>): Promise<unknown[]> {
+    const results = await Promise.allSettled(
+      siteIds.map(async (siteId) => operation(findSite(this.#services.siteData, siteId))),
+    );
+    return results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
+  }
+
+  /** Whoever acts on the news waits for its turn, also when they come out of an operation. */
+  readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
+    this.#services.siteQueue.leave(() => this.#services.sendIPCEvent(channel, ...args));
+}

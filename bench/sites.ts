@@ -1,0 +1,180 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { closeSync, openSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { askOrvel } from "../test/support/askOrvel.ts";
+import { createSite } from "../test/support/createSite.ts";
+import { Orvel } from "../test/support/startOrvel.ts";
+import { compareByTurns, type Measurement } from "./Measurement.ts";
+
+const runs = 7;
+
+/** Answers as soon as all three servers do. */
+const page = `<?php echo (new mysqli("localhost", "root", "vkqz", "local"))->query("SELECT 'ready'")->fetch_row()[0];`;
+
+/** About 100 MB, as large and small as the contents of a WordPress site. */
+const content = `
+  CREATE TABLE wp_posts (ID BIGINT PRIMARY KEY, post_date DATETIME, post_title TEXT, post_content LONGTEXT);
+  INSERT INTO wp_posts SELECT seq, NOW(), CONCAT('Post ', seq),
+    REPEAT(CONCAT('<p>It''s the ', seq, 'th post.</p>\\n'), 100) FROM seq_1_to_25000;
+  CREATE TABLE wp_postmeta (meta_id BIGINT PRIMARY KEY, post_id BIGINT, meta_key VARCHAR(255), meta_value LONGTEXT);
+  INSERT INTO wp_postmeta SELECT seq, seq DIV 10, '_wp_attachment_metadata', REPEAT(seq, 10) FROM seq_1_to_250000;`;
+
+export async function timed(task: () => Promise<unknown>): Promise<number> {
+  const startMs = performance.now();
+  await task();
+  return performance.now() - startMs;
+}
+
+/** A running application with sites that have run before. */
+async function startWithSites(count: number) {
+  const orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
+  await orvel.nextWindow();
+  const ids = Array.from({ length: count }, (_, index) => `site${index}`);
+  for (const id of ids) await createSite(orvel, id, { "index.php": page });
+  const stop = () => askOrvel(orvel, "mutation { stopAllSites }");
+  /** Done when the sites answer. */
+  const start = async (siteIds: string[]) => {
+    const query = "mutation ($siteIds: [ID]!) { startSites(ids: $siteIds) { httpPort } }";
+    const { startSites } = await askOrvel<{ startSites: { httpPort: number }[] }>(orvel, query, { siteIds });
+    await Promise.all(startSites.map(({ httpPort }) => whenReady(httpPort)));
+    return startSites;
+  };
+  const sites = await start(ids);
+  return { orvel, ids, sites, start, stop };
+}
+
+async function whenReady(port: number): Promise<void> {
+  const read = () => fetch(`http://127.0.0.1:${port}/`).then((response) => response.text());
+  while ((await read().catch(() => "")) !== "ready") await delay(2);
+}
+
+export function findPrograms({ userDataPath }: Orvel, serviceName: string): string {
+  const packages = join(userDataPath, "vuzereror-services");
+  return join(
+    packages,
+    readdirSync(packages).find((name) => name.startsWith(`${serviceName}-`))!,
+    "bin",
+    "linux",
+  );
+}
+
+/** The same programs with the same configuration, as one would start them in a terminal. */
+export function startBareServers(orvel: Orvel, siteId: string): ChildProcess[] {
+  const runFolder = join(orvel.userDataPath, "run", siteId);
+  const config = (name: string) => join(runFolder, "conf", name);
+  const php = findPrograms(orvel, "php");
+  const env = {
+    PHPRC: config("php"),
+    PHP_INI_SCAN_DIR: join(php, "conf.d"),
+    ORVEL_PHP_EXTENSIONS: join(php, "extensions"),
+  };
+  const commands = [
+    [join(findPrograms(orvel, "mariadb"), "mysqld"), `--defaults-file=${config("mariadb/my.cnf")}`],
+    [join(findPrograms(orvel, "nginx"), "nginx"), "-c", config("nginx/nginx.conf"), "-p", join(runFolder, "nginx")],
+    [join(php, "php-fpm"), "--nodaemonize", "--allow-to-run-as-root", "--fpm-config", config("php/php-fpm.conf")],
+  ];
+  return commands.map(([program, ...args]) => spawn(program!, args, { env, stdio: "ignore" }));
+}
+
+const siteStart: Measurement = {
+  name: "Start of a site, against its bare servers",
+  unit: "ms",
+  limit: 1.3,
+  async measure() {
+    const { orvel, ids, sites, start, stop } = await startWithSites(1);
+    await using _ = orvel;
+    await stop();
+    return await compareByTurns(
+      runs,
+      async () => {
+        const tookMs = await timed(() => start(ids));
+        await stop();
+        return tookMs;
+      },
+      async () => {
+        let servers: ChildProcess[] = [];
+        const tookMs = await timed(async () => {
+          servers = startBareServers(orvel, ids[0]!);
+          await whenReady(sites[0]!.httpPort);
+        });
+        for (const server of servers) server.kill();
+        await Promise.all(servers.map((server) => once(server, "exit")));
+        return tookMs;
+      },
+    );
+  },
+};
+
+const tenSites: Measurement = {
+  name: "Start of ten sites at once, against one",
+  unit: "ms",
+  limit: 4,
+  async measure() {
+    const { orvel, ids, start, stop } = await startWithSites(10);
+    await using _ = orvel;
+    await stop();
+    const measure = async (siteIds: string[]) => {
+      const tookMs = await timed(() => start(siteIds));
+      await stop();
+      return tookMs;
+    };
+    return await compareByTurns(
+      runs,
+      () => measure(ids),
+      () => measure(ids.slice(0, 1)),
+    );
+  },
+};
+
+const answersMeanwhile: Measurement = {
+  name: "Longest wait for an answer while ten sites start, against the 200 ms it may take",
+  unit: "ms",
+  limit: 1,
+  async measure() {
+    const { orvel, ids, start, stop } = await startWithSites(10);
+    await using _ = orvel;
+    await stop();
+    let hasStarted = false;
+    const starting = start(ids).finally(() => (hasStarted = true));
+    let longestMs = 0;
+    while (!hasStarted) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
+    await starting;
+    await stop();
+    return { ours: longestMs, bare: 200 };
+  },
+};
+
+const siteStop: Measurement = {
+  name: "Stop of a site with 100 MB in its database, against the bare dump",
+  unit: "ms",
+  limit: 1.2,
+  async measure() {
+    const { orvel, ids, start, stop } = await startWithSites(1);
+    await using _ = orvel;
+    const programs = findPrograms(orvel, "mariadb");
+    const env = { MYSQL_HOME: join(orvel.userDataPath, "run", ids[0]!, "conf", "mariadb") };
+    const filled = spawnSync(join(programs, "mysql"), ["local", "-e", content], { env, encoding: "utf8" });
+    if (filled.status !== 0) throw new Error(filled.stderr);
+    const times = await compareByTurns(
+      runs,
+      async () => {
+        const tookMs = await timed(stop);
+        await start(ids);
+        return tookMs;
+      },
+      () =>
+        timed(async () => {
+          const file = openSync(join(orvel.home, "bare.sql"), "w");
+          const args = ["--extended-insert=FALSE", "local"];
+          await once(spawn(join(programs, "mysqldump"), args, { env, stdio: ["ignore", file, "ignore"] }), "exit");
+          closeSync(file);
+        }),
+    );
+    await stop();
+    return times;
+  },
+};
+
+export const sites = [siteStart, tenSites, answersMeanwhile, siteStop];

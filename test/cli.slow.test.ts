@@ -1,0 +1,96 @@
+import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { delimiter, join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { CliSiteDetail } from "../app/shared/cli/records.ts";
+import { findFreePorts } from "./support/findFreePorts.ts";
+import { OutsideServices } from "./support/OutsideServices.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+const client = join(import.meta.dirname, "..", "app", "cli", "orvelwp.js");
+
+let outside: OutsideServices;
+let orvel: Orvel;
+let environment: NodeJS.ProcessEnv;
+beforeAll(async () => {
+  outside = await OutsideServices.start();
+  environment = { ...outside.environment, ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join() };
+  orvel = await Orvel.start({ environment });
+  await orvel.printed("CLI socket server ready");
+});
+afterAll(async () => {
+  await orvel[Symbol.asyncDispose]();
+  await outside[Symbol.asyncDispose]();
+});
+
+function orvelwp(args: string[], applicationPath = process.execPath) {
+  const env = {
+    ...process.env,
+    // An application that is started from here works in the same home.
+    ...environment,
+    NODE_ENV: "test",
+    HOME: orvel.home,
+    XDG_CONFIG_HOME: orvel.home,
+    PATH: join(orvel.home, "bin") + delimiter + process.env.PATH,
+    ORVEL_HOSTS_FILE: join(orvel.home, "hosts"),
+    ORVEL_WINDOWS: "address",
+    ORVELWP_APP_BINARY: applicationPath,
+  };
+  return new Promise<{ status: unknown; stdout: string; stderr: string }>((resolve) => {
+    execFile(process.execPath, [client, ...args], { env }, (error, stdout, stderr) =>
+      resolve({ status: error?.code ?? 0, stdout, stderr }),
+    );
+  });
+}
+
+test("a script creates a site, works on it and stops it", { timeout: 60_000 }, async () => {
+  const created = await orvelwp(["new", "My shop", "--wp-username", "ann", "--json"]);
+  expect(created).toMatchObject({ status: 0, stderr: "" });
+  const { id } = JSON.parse(created.stdout) as { id: string };
+  const { stdout } = await orvelwp(["info", "My shop", "--full", "--json"]);
+  expect(JSON.parse(stdout)).toMatchObject({
+    id,
+    path: "~/Orvel Sites/my-shop",
+    domain: "my-shop.local",
+    status: "running",
+    paths: { webRoot: join(orvel.home, "Orvel Sites", "my-shop", "app", "public") },
+  } satisfies { [Member in keyof CliSiteDetail]?: unknown });
+  expect(await orvel.readRecord("sites")).toMatchObject({ [id]: { oneClickAdminID: 1 } });
+
+  expect(await orvelwp(["cli", id, "--", "eval", 'echo get_userdata(1)->user_login, "ä";'])).toEqual({
+    status: 0,
+    stdout: "annä",
+    stderr: "",
+  });
+  expect(await orvelwp(["cli", id, "--", "no-such-command"])).toMatchObject({
+    status: 1,
+    stdout: "",
+    stderr: expect.stringContaining("no-such-command") as string,
+  });
+  expect(await orvelwp(["stop", "--all"])).toMatchObject({ stdout: "Stopping all sites...\nStopped site: My shop\n" });
+  expect(await orvelwp(["cli", id, "--", "core", "version"])).toMatchObject({ status: 1 });
+});
+
+test("after the application has quit, a command that needs it starts it again", async () => {
+  orvel.process.kill("SIGTERM");
+  await orvel.ended();
+  expect((await orvelwp(["list"])).stdout).toMatch(
+    /^Orvel is not running.*\n\nNAME .*\nMy shop  halted  my-shop.local\n$/,
+  );
+
+  const application = join(orvel.home, "application");
+  const pidPath = join(orvel.home, "pid");
+  await writeFile(application, `#!/bin/sh\necho $$ > "${pidPath}"\nexec "${process.execPath}" "$@"\n`, { mode: 0o700 });
+  const { stdout } = await orvelwp(["start", "My shop"], application);
+  const pid = Number(await readFile(pidPath, "utf8"));
+  try {
+    expect(stdout).toContain('Orvel is not running. Starting Orvel...\nSite "My shop" has started.\n');
+    expect(await orvelwp(["stop", "My shop"])).toMatchObject({ status: 0 });
+  } finally {
+    process.kill(pid, "SIGTERM");
+  }
+  await expect
+    .poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json")), { timeout: 10_000 })
+    .toBe(false);
+});

@@ -1,0 +1,214 @@
+import { existsSync } from "node:fs";
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import type { ReadableStream } from "node:stream/web";
+import type { Browser, Page } from "playwright-core";
+import { create } from "tar";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { IpcEvents } from "../app/shared/ipc/messages.ts";
+import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { findFreePorts } from "./support/findFreePorts.ts";
+import { openAt } from "./support/openAt.ts";
+import { OutsideServices } from "./support/OutsideServices.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+const packagesPath = join(import.meta.dirname, "..", "extraResources", "vuzereror-services");
+const wpCredentials = { adminUsername: "ann", adminPassword: "bread", adminEmail: "ann@example.test" };
+const password = ` it's "$HOME" \`id\` Schlüssel `;
+
+let outside: OutsideServices;
+let browser: Browser;
+let orvel: Orvel;
+let mainWindow: Page;
+let routerPort: number;
+let shop: AddedSite;
+
+beforeAll(async () => {
+  outside = await OutsideServices.start();
+  const routerPorts = await findFreePorts(2);
+  routerPort = routerPorts[0]!;
+  orvel = await Orvel.start({ environment: { ...outside.environment, ORVEL_ROUTER_PORTS: routerPorts.join() } });
+  browser = await launchBrowser();
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  shop = await addSite(orvel, "shop", { wpAdminPassword: password });
+}, 120_000);
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+  await outside[Symbol.asyncDispose]();
+});
+
+/** As a visitor does, through the router. */
+async function readTitle(url: string): Promise<string | undefined> {
+  const { text } = await openAt(routerPort, url);
+  return /<title>(.*)<\/title>/.exec(text)?.[1];
+}
+
+/** As the main window does. */
+function send<Channel extends "addSite" | "deleteSite" | "deleteSites" | "SiteProvisionerService:swapServiceMain">(
+  channel: Channel,
+  ...args: IpcEvents[Channel]
+): Promise<void> {
+  return mainWindow.evaluate(([name, values]) => window.desktopShell.send(name, ...values), [channel, args] as const);
+}
+
+const listErrors = async () => (await orvel.acts()).filter(({ act }) => act === "errorBox").map(({ args }) => args);
+
+/** Says whether the site runs on this version of a service. */
+async function runsOn(serviceName: string, version: string): Promise<boolean> {
+  const { status, services } = await findSite(orvel, "shop");
+  return status === "running" && services.some((each) => each.name === serviceName && each.version === version);
+}
+
+/** The only version of a service that ships. */
+async function findShipped(name: string): Promise<string> {
+  const [folder] = (await readdir(packagesPath)).filter((entry) => entry.startsWith(`${name}-`));
+  return folder!;
+}
+
+test("a new site answers on its domain, its administrator signs in, and its mails are caught", async () => {
+  expect(await readTitle("http://shop.local/")).toBe("shop");
+  expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
+  const signIn = async (pwd: string) => {
+    const { headers } = await openAt(routerPort, "http://shop.local/wp-login.php", { log: "ann", pwd });
+    return [headers["set-cookie"]].flat().some((cookie) => cookie?.startsWith("wordpress_logged_in"));
+  };
+  expect([await signIn(password), await signIn("it's")]).toEqual([true, false]);
+  const mailPort = shop.services.find(({ name }) => name === "mailpit")!.ports.WEB![0];
+  const mails = await fetch(`http://127.0.0.1:${mailPort}/mails`).then((response) => response.text());
+  expect(mails).toContain("New WordPress Site");
+
+  const { [shop.id]: record } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
+  expect(record).toMatchObject({
+    name: "shop",
+    path: join(orvel.home, "Sites", "shop"),
+    domain: "shop.local",
+    orvelVersion: "10.2.0",
+    mysql: { database: "local", user: "root", password: "vkqz" },
+    workspace: null,
+    multiSite: "",
+    xdebugEnabled: false,
+  });
+  expect(orvel.output).not.toContain("Schlüssel");
+});
+
+test("another web server and another PHP take over with all that the site has", { timeout: 60_000 }, async () => {
+  const [, apacheVersion] = /-([\d.]+)/.exec(await findShipped("apache"))!;
+  await send("SiteProvisionerService:swapServiceMain", shop, "http", "apache", apacheVersion!);
+  await expect.poll(() => runsOn("apache", apacheVersion!), { timeout: 30_000, interval: 200 }).toBe(true);
+  const { headers } = await openAt(shop.httpPort, "http://shop.local/");
+  expect(headers.server).toContain("Apache");
+  expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
+
+  await offerPhp();
+  await send("SiteProvisionerService:swapServiceMain", shop, "php", "php", "8.3.99");
+  await expect.poll(() => runsOn("php", "8.3.99"), { timeout: 30_000, interval: 200 }).toBe(true);
+  expect(await readTitle("http://shop.local/")).toBe("shop");
+  const [, oldVersion] = /-([\d.]+)/.exec(await findShipped("php"))!;
+  expect(await readdir(join(shop.path, "conf"))).toEqual(
+    expect.arrayContaining(["php", `php-${oldVersion}`, "apache"]),
+  );
+  expect(await listErrors()).toEqual([]);
+});
+
+test("what can't be made leaves the user's files alone, and he learns why", async () => {
+  const folder = join(orvel.home, "project");
+  await mkdir(join(folder, "app"), { recursive: true });
+  await writeFile(join(folder, "app", "notes.txt"), "");
+  const before = await readdir(folder, { recursive: true });
+  // Its programs are not where the catalogue says.
+  await expect(addSite(orvel, "project", { path: folder, phpVersion: "8.4.99" })).rejects.toThrow("status 404");
+  expect(await readdir(folder, { recursive: true })).toEqual(before);
+  await expect(findSite(orvel, "project")).rejects.toThrow("There is no site");
+  expect(existsSync(join(orvel.userDataPath, "vuzereror-services", "php-8.4.99+1"))).toBe(false);
+
+  const request = { newSiteInfo: { siteName: "Shop", sitePath: folder, siteDomain: "other.local" } };
+  await send("addSite", { ...request, wpCredentials, goToSite: false });
+  await expect.poll(listErrors).toEqual([
+    ["Error!", expect.stringContaining("status 404")],
+    ["Uh-oh! Unable to add site.", 'A site named "Shop" already exists.'],
+  ]);
+});
+
+test("a site that is deleted while it waits for a download is gone at once, without a word", async () => {
+  const outcome = addSite(orvel, "waiting", { phpVersion: "8.5.99" }).catch((error: Error) => error.message);
+  const isDownloading = () =>
+    existsSync(join(orvel.userDataPath, "vuzereror-services", "php-8.5.99+1", "package.json"));
+  await expect.poll(isDownloading, { timeout: 10_000 }).toBe(true);
+  await send("deleteSite", { site: await findSite(orvel, "waiting"), trashFiles: true });
+  expect(await outcome).toBe("download canceled");
+  expect(isDownloading()).toBe(false);
+  await expect(findSite(orvel, "waiting")).rejects.toThrow("There is no site");
+  expect(await listErrors()).toHaveLength(2);
+});
+
+test("a folder with a WordPress configuration keeps it, and its site runs without WordPress", async () => {
+  const path = join(orvel.home, "Sites", "old");
+  const configuration = join(path, "app", "public", "wp-config.php");
+  await mkdir(join(path, "app", "public"), { recursive: true });
+  await writeFile(configuration, "<?php // mine");
+  await expect(addSite(orvel, "old")).rejects.toThrow("wp-config.php");
+  expect(await readFile(configuration, "utf8")).toBe("<?php // mine");
+  expect(await findSite(orvel, "old")).toMatchObject({ status: "wordpress_install_error" });
+  expect((await listErrors()).at(-1)).toEqual([
+    "Error Installing WordPress for old",
+    expect.stringContaining("wp-config.php"),
+  ]);
+});
+
+test("a deleted site goes with its files, or leaves them with all of its content", { timeout: 60_000 }, async () => {
+  const drafts = [await addSite(orvel, "draft", { skipWPInstall: true }), await findSite(orvel, "old")];
+  expect(drafts[0]!.status).toBe("running");
+  await send("deleteSites", { siteIds: drafts.map(({ id }) => id), trashFiles: true });
+  await send("deleteSite", { site: shop, trashFiles: false });
+  await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).toEqual({});
+
+  expect(drafts.map(({ path }) => existsSync(path))).toEqual([false, false]);
+  expect(await readdir(join(orvel.home, "data", "Trash", "files"))).toEqual(expect.arrayContaining(["draft", "old"]));
+  expect(await readFile(join(shop.path, "app", "sql", "local.sql"), "utf8")).toContain("Hello world!");
+  expect(existsSync(join(shop.path, "app", "public", "wp-config.php"))).toBe(true);
+  await expect.poll(() => readdir(join(orvel.userDataPath, "run"))).toEqual(["router"]);
+  const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
+  await expect.poll(readHosts, { timeout: 10_000 }).not.toContain("Orvel Site");
+});
+
+/**
+ * Puts the PHP that ships into the catalogue as if it were 8.3.99. The programs of 8.4.99 are not where the catalogue
+ * says, and those of 8.5.99 never come.
+ */
+async function offerPhp(): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), "orvel-packages-"));
+  const source = join(packagesPath, await findShipped("php"));
+  const programs = join(source, "bin");
+  await cp(source, join(folder, "package"), { recursive: true, filter: (path) => !path.startsWith(programs) });
+  const manifestPath = join(folder, "package", "package.json");
+  const manifest = JSON.parse(await readFile(manifestPath, "utf8")) as object;
+  await writeFile(manifestPath, JSON.stringify({ ...manifest, version: "8.3.99+1" }));
+
+  const { address, answers } = outside;
+  const offer = async (path: string, cwd: string, name: string) => {
+    const content = await buffer(create({ cwd }, [name]) as ReadableStream);
+    answers[path] = (_request, response) => response.end(content);
+    return { url: address + path, size: content.length };
+  };
+  const archive = await offer("/php.tar", folder, "package");
+  await rm(folder, { recursive: true });
+  answers["/endless.tar"] = (_request, response) => response.write("");
+  const downloads = {
+    "8.3.99": await offer("/linux.tar", join(programs, "linux"), "."),
+    "8.4.99": { url: `${address}/nothing.tar`, size: 1 },
+    "8.5.99": { url: `${address}/endless.tar`, size: 1 },
+  };
+  const services = Object.entries(downloads).map(([binVersion, linux]) => {
+    const version = `${binVersion}+1`;
+    return [version, { name: "php", label: "PHP", version, binVersion, ...archive, bins: { linux } }] as const;
+  });
+  answers["/orvel-vuzereror-services/site-services-v2.json"] = (_request, response) =>
+    response.end(JSON.stringify({ php: Object.fromEntries(services) }));
+}

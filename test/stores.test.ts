@@ -1,0 +1,147 @@
+import { EventEmitter } from "node:events";
+import { autorun } from "mobx";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { addIpcAsyncListener } from "../app/main/_helpers/addIpcAsyncListener.ts";
+import type * as RootStoreModule from "../app/renderer/_stores/RootStore.ts";
+import { FeatureFlagService } from "../app/main/featureFlags/FeatureFlagService.ts";
+import { setServiceContainer } from "../app/main/serviceContainer/getServiceContainer.ts";
+import type { ServiceContainer } from "../app/main/serviceContainer/ServiceContainer.ts";
+import type { Services } from "../app/main/serviceContainer/Services.ts";
+import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
+import { Site } from "../app/shared/models/Site.ts";
+import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { Messages } from "../app/shell/main/Messages.ts";
+import type { SenderEvent } from "../app/shell/shell.ts";
+
+const record = (id: string, members: Partial<SiteJSON> = {}): SiteJSON => ({
+  id,
+  name: id,
+  path: `~/${id}`,
+  domain: `${id}.local`,
+  services: {},
+  ...members,
+});
+
+let stores: typeof RootStoreModule;
+
+/** A window and the main process in one: what the one sends reaches the other's own listeners. */
+beforeAll(async () => {
+  const messages = new Messages();
+  const events = new EventEmitter();
+  const reply = (channel: string, ...args: unknown[]) => events.emit(channel, {}, ...args);
+  const desktopShell = {
+    context: { sites: { shop: record("shop"), blog: record("blog") } },
+    on: (channel: string, listener: () => void) => {
+      events.on(channel, listener);
+      return () => events.off(channel, listener);
+    },
+    send: (channel: string, ...args: unknown[]) => messages.raise(channel, { reply } as unknown as SenderEvent, args),
+  };
+  vi.stubGlobal("window", Object.assign(new EventTarget(), { desktopShell }));
+  vi.stubGlobal("navigator", { onLine: true });
+  connectBroadcast({
+    toWindow: (channel, args) => reply(channel, ...(JSON.parse(args) as unknown[])),
+    toMainProcess: (channel, args) => messages.emitJson(channel, args),
+  });
+  setServiceContainer({ services: { desktopShell: { messages } } } as unknown as ServiceContainer);
+  const userData = { get: () => ({ requireAccountForLiveLinks: false }) } as unknown as Services["userData"];
+  new FeatureFlagService({ userData, addIpcAsyncListener }).listen();
+  stores = await import("../app/renderer/_stores/RootStore.ts");
+});
+afterAll(() => vi.unstubAllGlobals());
+
+test("sites follow the registry, and only what has changed is drawn anew", () => {
+  const { $sites } = stores.$root;
+  const shop = $sites.getSiteStoreBySiteId("shop")!;
+  const drawn: string[] = [];
+  const stopDrawing = autorun(() => drawn.push(`${shop.siteData.name} ${shop.siteStatus}`));
+  $sites.setSiteStatuses({ shop: "running" });
+  const news = record("news", { hostConnections: [{ hostId: "vel", remoteSiteId: "7" }] });
+  sendIPCEvent("refreshSites", { shop: record("shop"), news });
+  sendIPCEvent("refreshSites", { shop: record("shop", { name: "Store" }), news });
+  stopDrawing();
+
+  expect(drawn).toEqual(["shop undefined", "shop running", "Store running"]);
+  expect($sites.sites.map(({ name, siteDataRemoteSiteId }) => [name, siteDataRemoteSiteId])).toEqual([
+    ["Store", undefined],
+    ["news", "7"],
+  ]);
+  expect([new Site({ id: "shop" }).name, Site.find("blog")]).toEqual(["Store", null]);
+});
+
+test("what a window has changed in a site lasts until the registry tells otherwise", () => {
+  const { $sites } = stores.$root;
+  const shop = record("shop", { hostConnections: [{ hostId: "vel" }] });
+  sendIPCEvent("refreshSites", { shop });
+  $sites.getSiteStoreBySiteId("shop")!.siteData.hostConnections = null;
+  sendIPCEvent("refreshSites", { shop });
+  expect($sites.getSiteStoreBySiteId("shop")!.siteData.hostConnections).toEqual([{ hostId: "vel" }]);
+});
+
+test.each([
+  [
+    { label: "Exporting", progress: 20 },
+    { label: "Exporting", progress: 20 },
+  ],
+  ["Installing WordPress", { label: "Installing WordPress", stripes: true }],
+  ["", { label: "", stripes: true }],
+  [null, undefined],
+])("the message %j is shown as %j", (message, shown) => {
+  sendIPCEvent("updateSiteMessage", "shop", message);
+  expect(stores.$root.$sites.getSiteStoreBySiteId("shop")?.siteMessage).toEqual(shown);
+});
+
+test("a banner comes up once, on all pages unless it names one", () => {
+  const { $banner } = stores.$root;
+  $banner.addBanner({ id: "update", component: "An update is there." });
+  $banner.addBanner({ id: "update", component: "Another text." });
+  $banner.addBanner({ id: "hosts", component: "Missing hosts entry.", domain: "siteinfo" });
+  expect($banner.banners).toEqual([
+    { id: "update", component: "An update is there.", domain: "all" },
+    { id: "hosts", component: "Missing hosts entry.", domain: "siteinfo" },
+  ]);
+  $banner.removeBanner("update");
+  expect($banner.banners.map(({ id }) => id)).toEqual(["hosts"]);
+});
+
+test("features are on as the main process says", async () => {
+  const { $featureFlags } = stores.$root;
+  await vi.waitFor(() => expect($featureFlags.isLoaded).toBe(true));
+  const names = ["orvelAccountsWelcomeScreen", "requireAccountForLiveLinks", "unknown", "toString"];
+  expect(names.map((name) => $featureFlags.isEnabled(name))).toEqual([true, false, false, false]);
+});
+
+test("addresses are right as soon as the routing mode is known to have changed", () => {
+  const { $router } = stores.$root;
+  const seen: unknown[] = [];
+  const stopLooking = autorun(() => seen.push([$router.mode, globalThis.localhostRouting]));
+  sendIPCEvent("router:setMode", "localhost");
+  sendIPCEvent("router:setMode", "standard");
+  stopLooking();
+  expect(seen).toEqual([
+    [undefined, undefined],
+    ["localhost", true],
+    ["standard", false],
+  ]);
+});
+
+test("the network's comings and goings are known", () => {
+  const { $offline } = stores.$root;
+  expect($offline.offline).toBe(false);
+  window.dispatchEvent(new Event("offline"));
+  expect($offline.offline).toBe(true);
+  window.dispatchEvent(new Event("online"));
+  expect($offline.offline).toBe(false);
+});
+
+test("there is one root store, in which prepared stores may stand", () => {
+  const { RootStore } = stores;
+  const first = stores.$root;
+  expect([RootStore.getInstance(), new RootStore()]).toEqual([first, first]);
+  const $sites = { sites: [] } as unknown as typeof first.$sites;
+  const second = RootStore.getInstance({ $sites }, false, true);
+  expect(second).not.toBe(first);
+  expect(stores.$root).toBe(second);
+  expect([second.$sites, second.$banner.banners]).toEqual([$sites, []]);
+  expect(RootStore.getInstance({ $sites }, true)).toMatchObject({ $sites, $banner: undefined });
+});

@@ -1,0 +1,292 @@
+import { mkdir, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { AppState } from "../app/shared/types/AppState.ts";
+import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { createSite } from "./support/createSite.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+/** As much of WordPress as tells who is let in. */
+const dashboard = `<?php
+  function get_userdata($id) { return $id < 9; }
+  function wp_set_auth_cookie($id) { echo "user $id"; }
+  function remove_query_arg() {}
+  function wp_safe_redirect() {}
+  foreach ($wp_filter["init"][0] ?? [] as $hook) $hook["function"]();`;
+
+let browser: Browser;
+let orvel: Orvel;
+let page: Page;
+
+async function openWindow(address: string): Promise<Page> {
+  const opened = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  opened.setDefaultTimeout(10_000);
+  await opened.goto(address);
+  await opened.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
+  return opened;
+}
+
+/** As if the user had answered before. */
+async function answerConsent({ userDataPath }: Orvel): Promise<void> {
+  for (const record of ["error-reporting", "data-collection"]) {
+    await writeFile(join(userDataPath, `${record}.json`), '{"enabled":false}');
+  }
+}
+
+const route = () => page.evaluate(() => location.hash.slice(1));
+const goTo = (path: string) => page.evaluate((hash) => (location.hash = hash), path);
+const emit = (channel: string, ...args: unknown[]) =>
+  page.evaluate(([name, values]) => window.desktopShell.emit(name, ...values), [channel, args] as const);
+const getState = () => page.evaluate(() => window.desktopShell.sendSync("appStateService:getState") as AppState);
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const siteLink = (name: string) => page.getByRole("complementary").getByRole("link", { name });
+
+beforeAll(async () => {
+  [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start()]);
+  const address = await orvel.nextWindow();
+  await answerConsent(orvel);
+  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  for (const id of ["bakery", "dental", "harbour"]) await createSite(orvel, id, { "index.php": "Fresh" });
+  page = await openWindow(address);
+});
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+});
+
+test("a newcomer is asked two questions once, and then shown the way to a first site", async () => {
+  await using fresh = await Orvel.start();
+  const newcomer = await openWindow(await fresh.nextWindow());
+  await newcomer.keyboard.press("Escape");
+  await newcomer.getByRole("button", { name: "Turn on error reporting" }).click();
+  await newcomer.getByRole("heading", { name: "usage reporting?" }).waitFor();
+  await newcomer.getByRole("button", { name: "No, thanks" }).last().click();
+  await expect.poll(() => newcomer.getByRole("dialog").count()).toBe(0);
+  expect([await fresh.readRecord("error-reporting"), await fresh.readRecord("data-collection")]).toEqual([
+    { enabled: true },
+    { enabled: false },
+  ]);
+  await newcomer.reload();
+  await newcomer.getByRole("link", { name: "Create a new site" }).click();
+  await newcomer.getByRole("heading", { name: "Add a site" }).waitFor();
+  expect(await newcomer.getByRole("dialog").count()).toBe(0);
+});
+
+test("the navigation leads everywhere and back, and an address that leads nowhere says so", async () => {
+  const places = { Connect: "connect", Blueprints: "blueprints", "Add-ons": "marketplace", Support: "support" };
+  for (const [name, path] of Object.entries(places)) {
+    const item = page.getByRole("link", { name });
+    await item.click();
+    await page.getByRole("heading", { name }).waitFor();
+    expect([await route(), await item.getAttribute("aria-current")]).toEqual([`/main/${path}`, "page"]);
+  }
+  await button("Login").click();
+  await button("Preferences").click();
+  expect(await route()).toBe("/settings?returnPath=%2Fmain%2Fsupport");
+  await page.getByRole("link", { name: "Close Preferences" }).click();
+  expect(await route()).toBe("/main/support");
+
+  await goTo("/main/nowhere");
+  await page.getByRole("heading", { name: "This page doesn’t exist" }).waitFor();
+  await goTo("/nowhere");
+  await page.getByRole("heading", { name: "Select a site" }).waitFor();
+  expect(await orvel.acts()).toContainEqual({
+    act: "errorBox",
+    args: ["Invalid Route", "Route does not exist: /nowhere"],
+  });
+});
+
+test("the selection leads to a site's page, and the main process knows it", async () => {
+  await siteLink("bakery").click();
+  await page.getByRole("heading", { name: "bakery" }).waitFor();
+  await emit("selectSite", "dental");
+  await emit("selectSite", "dental");
+  expect(await route()).toBe("/main/site-info/bakery");
+  expect((await getState()).selectedSites).toEqual(["bakery", "dental"]);
+  await emit("unselectSite", "bakery");
+  expect(await route()).toBe("/main/site-info/dental");
+
+  await createSite(orvel, "short-lived", {});
+  await askOrvel(orvel, `mutation { renameSite(id: "short-lived", name: "Short-lived") { id } }`);
+  await siteLink("Short-lived").click();
+  await page.evaluate(() => {
+    window.desktopShell.remote<{ deleteSite(id: string): void }>("SiteData").deleteSite("short-lived");
+  });
+  await expect.poll(route).toBe("/main");
+  expect((await getState()).selectedSites).toEqual([]);
+});
+
+test("a site starts, opens with its administrator signed in, and stops", async () => {
+  const { path } = await createSite(orvel, "bakery", {});
+  await mkdir(join(path, "app", "public", "wp-admin"), { recursive: true });
+  await writeFile(join(path, "app", "public", "wp-admin", "index.php"), dashboard);
+  await askOrvel(orvel, `mutation { updateSite(id: "bakery", sitePartial: { oneClickAdminID: 7 }) { id } }`);
+  await siteLink("bakery").click();
+  await button("Start site").click();
+  await button("Stop site").waitFor();
+  await page.getByText("1 site running").waitFor();
+  await expect.poll(() => orvel.readRecord("site-statuses")).toMatchObject({ bakery: "running", dental: "halted" });
+
+  await button("WP Admin").click();
+  const findAddress = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0] as string;
+  await expect.poll(findAddress).toContain("http://bakery.local/wp-admin/?orvelwp_auto_login=7");
+  const ownAddress = await page.getByRole("link", { name: /^localhost:/ }).getAttribute("href");
+  const address = (await findAddress()).replace("http://bakery.local", ownAddress!);
+  expect(await (await fetch(address)).text()).toBe("user 7");
+  expect(await (await fetch(address)).text()).toBe("");
+
+  await button("Stop bakery").click();
+  await button("Start site").waitFor();
+});
+
+test("a start that fails says why, and can be tried again", async () => {
+  const { path } = await createSite(orvel, "dental", {});
+  await rm(join(path, "logs"), { recursive: true, force: true });
+  await writeFile(join(path, "logs"), "in the way");
+  await button("Start dental").click();
+  await expect
+    .poll(() => orvel.acts())
+    .toContainEqual({ act: "errorBox", args: ["Uh-oh! Unable to start site.", expect.stringContaining("logs")] });
+  await rm(join(path, "logs"));
+  await button("Start dental").click();
+  await button("Stop dental").waitFor();
+  await button("Stop all").click();
+  await page.getByText("0 sites running").waitFor();
+});
+
+test("a busy site's page is covered, and so is one whose services are being downloaded", async () => {
+  const group = page.getByRole("complementary").getByRole("link");
+  await group.filter({ hasText: "harbour" }).click();
+  const card = page.getByRole("main").getByRole("group");
+  await emit("updateSiteStatus", "harbour", "exporting");
+  await emit("updateSiteMessage", "harbour", { label: "Exporting site", progress: 40 });
+  expect(await card.getByRole("progressbar").getAttribute("aria-valuenow")).toBe("40");
+
+  const item = { label: "PHP 8.2.29", url: "x", size: 74_000_000, downloaded: 31_400_000, progress: 42 };
+  const download = (status: string, siteId: string) =>
+    emit("downloaderQueue.environment-extras.update", [{ ...item, status }, item], siteId);
+  await download("in-progress", "bakery");
+  await card.getByText("Exporting site…").waitFor();
+  await download("in-progress", "harbour");
+  await card.getByText("31 of 74 MB").waitFor();
+  await emit("updateSiteStatus", "harbour", "halted");
+  await card.getByText("1 of 2").waitFor();
+  await emit("downloaderQueue.environment-extras.update", [], null);
+  await expect.poll(() => card.count()).toBe(0);
+});
+
+test("a screen of an add-on that fails leaves the rest of the window as it is", async () => {
+  await page.evaluate(() => {
+    const callback = ({ routeChildrenProps }: { routeChildrenProps: { location: { pathname: string } } }) => {
+      if (routeChildrenProps.location.pathname === "/main/broken") throw new Error("No bread is left.");
+      return "Notes";
+    };
+    registeredHooks!.content.set("routes[main]", [{ callback: callback as () => unknown, priority: 10 }]);
+  });
+  await goTo("/main/broken");
+  await page.getByRole("alert").getByText("This page could not be shown").waitFor();
+  await goTo("/main/notes");
+  await page.getByText("Notes").waitFor();
+  await expect.poll(() => orvel.output).toMatch(/\[renderer\].*No bread is left/);
+});
+
+test("dropped archives are known before the screen that opens them", async () => {
+  const seen = await page.evaluate(async () => {
+    const { desktopShell } = window;
+    const root = document.getElementById("root")!;
+    Object.assign(desktopShell, { getFilePath: async (file: File) => `/home/ann/${file.name}` });
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "shop.zip"));
+    const drag = (type: string) => {
+      root.querySelector("nav")!.dispatchEvent(new DragEvent(type, { bubbles: true, dataTransfer }));
+      return root.classList.contains("drag");
+    };
+    const marks = ["dragenter", "dragenter", "dragleave", "dragleave", "dragenter", "drop"].map(drag);
+    const files = await new Promise((resolve) => {
+      desktopShell.on("goToRoute", () => resolve(window.droppedFiles));
+    });
+    return { marks, files };
+  });
+  expect(seen).toEqual({
+    marks: [true, true, true, false, true, false],
+    files: [{ path: "/home/ann/shop.zip" }],
+  });
+  expect(await route()).toBe("/main/import-site-analyze");
+});
+
+test("the About window opens once, and names the version and what the application is made of", async () => {
+  const choose = async () => {
+    await page.getByRole("menuitem", { name: "Orvel", exact: true }).click();
+    await page.getByRole("menuitem", { name: "About Orvel" }).click();
+  };
+  await choose();
+  await choose();
+  const about = await browser.newPage();
+  await about.goto(await orvel.nextWindow());
+  await about.getByRole("button", { name: "Copy version" }).click();
+  await expect.poll(() => orvel.acts()).toContainEqual({ act: "clipboard", args: ["Version 10.2.0"] });
+  await about.getByRole("button", { name: "Acknowledgements" }).click();
+  await about.getByText("nginx", { exact: true }).waitFor();
+  expect(orvel.output.split('{"window":"about"')).toHaveLength(2);
+  await about.close();
+});
+
+test("a window waits for a main process that is held up, and a new one begins where the last one ended", async () => {
+  await using first = await Orvel.start();
+  const address = await first.nextWindow();
+  await answerConsent(first);
+  await createSite(first, "shop", { "index.php": "Fresh" });
+  const waiting = await openWindow(address);
+  first.process.kill("SIGSTOP");
+  await waiting.getByRole("link", { name: "shop" }).click();
+  await waiting.getByRole("button", { name: "Start site" }).click();
+  first.process.kill("SIGCONT");
+  await waiting.getByRole("button", { name: "Stop site" }).waitFor();
+  first.process.kill("SIGKILL");
+  await first.ended();
+
+  await using second = await Orvel.start({ home: first.home });
+  const next = await openWindow(await second.nextWindow());
+  await next.getByRole("button", { name: "Start shop" }).click();
+  await expect.poll(() => next.getByText("1 site running").count(), { timeout: 10_000 }).toBe(1);
+});
+
+test("among 500 sites that keep changing, a click is answered within 100 ms", async () => {
+  await using large = await Orvel.start();
+  const address = await large.nextWindow();
+  await answerConsent(large);
+  const records = Array.from({ length: 500 }, (_, index) => {
+    const id = `site-${index}`;
+    return [id, { id, name: id, path: `~/${id}`, domain: `${id}.local`, services: {} }];
+  });
+  await writeFile(join(large.userDataPath, "sites.json"), JSON.stringify(Object.fromEntries(records)));
+  const crowded = await openWindow(address);
+
+  let isDone = false;
+  const changes = (async () => {
+    let count = 0;
+    while (!isDone) {
+      await askOrvel(large, `mutation { renameSite(id: "site-499", name: "Name ${++count}") { id } }`);
+    }
+    return count;
+  })();
+  const delaysMs = await crowded.evaluate(async () => {
+    const delays: number[] = [];
+    for (const link of [...document.querySelectorAll<HTMLElement>("aside li a")].slice(0, 21)) {
+      const startMs = performance.now();
+      link.click();
+      while (document.querySelector("main h1")?.textContent !== link.textContent) {
+        await new Promise((resolve) => setTimeout(resolve));
+      }
+      delays.push(performance.now() - startMs);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    return delays.sort((one, other) => one - other);
+  });
+  isDone = true;
+  expect(await changes).toBeGreaterThan(3);
+  // Other programs of this machine hold up single clicks.
+  expect(delaysMs[10]).toBeLessThan(100);
+});

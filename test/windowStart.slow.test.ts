@@ -1,0 +1,131 @@
+import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { buildClientSchema, getIntrospectionQuery, type IntrospectionQuery, validate } from "graphql";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { Orvel } from "./support/startOrvel.ts";
+import type * as sharedApi from "../app/api/index.ts";
+import type * as rendererApi from "../app/api/renderer.ts";
+import { ORVEL_MUTATIONS } from "../app/renderer/graphql/mutations.ts";
+import { ORVEL_QUERIES } from "../app/renderer/graphql/queries.ts";
+import { ORVEL_SUBSCRIPTIONS } from "../app/renderer/graphql/subscriptions.ts";
+
+type Shared = typeof sharedApi & typeof rendererApi;
+
+declare global {
+  interface Window {
+    React: unknown;
+    /** What add-ons get in windows. */
+    orvel: Shared;
+    seen: unknown[];
+  }
+}
+
+let browser: Browser;
+let orvel: Orvel;
+let page: Page;
+
+beforeAll(async () => {
+  const home = await mkdtemp(join(tmpdir(), "orvel-"));
+  await mkdir(join(home, "Orvel"));
+  const records = {
+    sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
+    "error-reporting": { enabled: false },
+    "data-collection": { enabled: false },
+  };
+  for (const [name, data] of Object.entries(records)) {
+    await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(data));
+  }
+  [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start({ home })]);
+  page = await browser.newPage();
+  await page.goto(await orvel.nextWindow());
+  await page.evaluate(() => {
+    const names = ["@gettarnwell/orvel", "@gettarnwell/orvel/renderer"];
+    window.orvel = Object.assign({}, ...names.map((name) => window.require(name) as object)) as Shared;
+  });
+});
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+});
+
+test("add-ons get the window's own framework and models, and nothing else", async () => {
+  const got = await page.evaluate(() => {
+    let refusal = "";
+    try {
+      window.require("node:fs");
+    } catch (error) {
+      refusal = String(error);
+    }
+    return [window.require("react") === window.React, new window.orvel.Site({ id: "shop" }).url, refusal];
+  });
+  expect(got).toEqual([true, "http://shop.local", "Error: Cannot find module 'node:fs'."]);
+});
+
+test("a link to the web opens in the user's browser, once, and the window stays", async () => {
+  const address = page.url();
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      "beforeend",
+      `<div style="position: fixed; inset: 0; z-index: 9; background: white">
+         <a href="https://orvel.example/help?topic=php#top"><b>Help</b></a> <a href="#/main?of=test">Home</a>
+       </div>`,
+    );
+  });
+  await page.getByText("Help").click();
+  await page.getByText("Home").click();
+  await expect
+    .poll(() => orvel.acts())
+    .toEqual([{ act: "openExternal", args: ["https://orvel.example/help?topic=php#top"] }]);
+  expect(page.url()).toBe(`${address.split("#")[0]}#/main?of=test`);
+});
+
+test("what nobody catches in a window is logged, and the window goes on", async () => {
+  await page.evaluate(() => setTimeout(() => JSON.parse("{ink")));
+  await expect.poll(() => orvel.output).toMatch(/\[error\] \[renderer\].*JSON/);
+  expect(await page.evaluate(() => window.orvel.ipcAsync("isFeatureEnabled", "unknown"))).toBe(false);
+});
+
+test("the server knows all that the windows ask of it", async () => {
+  const schema = buildClientSchema(await askOrvel<IntrospectionQuery>(orvel, getIntrospectionQuery()));
+  const documents = { ...ORVEL_MUTATIONS, ...ORVEL_QUERIES, ...ORVEL_SUBSCRIPTIONS };
+  // Served once services can be upgraded.
+  const later = ["upgradeVuzererorService", "isUpdateAvailable"];
+  const faults = Object.entries(documents).flatMap(([name, document]) =>
+    validate(schema, document).map(({ message }) => `${name}: ${message}`),
+  );
+  expect(faults.filter((fault) => !later.some((name) => fault.startsWith(name)))).toEqual([]);
+});
+
+test("a site's status is right wherever it is shown as soon as it changes", async () => {
+  await page.evaluate(async () => {
+    const { gql, orvelGraphQLClient, sendIPCEvent } = window.orvel;
+    const query = gql("{ sites { id status } }");
+    await orvelGraphQLClient.query({ query });
+    window.seen = [];
+    orvelGraphQLClient.watchQuery({ query }).subscribe(({ data }) => window.seen.push(data));
+
+    const changes = orvelGraphQLClient.subscribe({ query: gql("subscription { siteStatusChanged { id status } }") });
+    await new Promise((resolve) => {
+      changes.subscribe(resolve);
+      // Until the subscription has reached the server.
+      const timer = setInterval(() => sendIPCEvent("updateSiteStatus", "shop", "exporting"), 50);
+      changes.subscribe(() => clearInterval(timer));
+    });
+  });
+  const shown = (status: string) => ({ sites: [expect.objectContaining({ id: "shop", status })] });
+  await expect.poll(() => page.evaluate(() => window.seen)).toEqual([shown("halted"), shown("exporting")]);
+});
+
+test("a request that the main process can't answer any more fails and names its channel", async () => {
+  const failure = page.evaluate(() =>
+    window.orvel.ipcAsync("an-addon:wait" as string, 1).catch((error: object) => ({ ...error })),
+  );
+  // Once the request is there.
+  await page.evaluate(() => window.orvel.ipcAsync("isFeatureEnabled", "unknown"));
+  orvel.process.kill("SIGKILL");
+  expect(await failure).toMatchObject({ channel: "an-addon:wait", channelArgs: [1] });
+});
