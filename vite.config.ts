@@ -13,6 +13,6 @@ export default defineConfig({
     outDir: fileURLToPath(new URL("build/windows/", import.meta.url)),
     emptyOutDir: true,
     target: "chrome120",
-    rolldownOptions: { input: { app: `${pages}app.html`, dialog: `${pages}dialog.html` } },
+    rolldownOptions: { input: ["app", "about", "dialog"].map((page) => `${pages}${page}.html`) },
   },
 });

@@ -105,6 +105,8 @@ export interface ShellWindow {
   close(): void;
   /** To this window's page only. */
   send(channel: string, ...args: unknown[]): void;
+  /** For arguments that are a JSON text already: that of their list. */
+  sendJson(channel: string, args: string): void;
   on(event: "close", listener: (event: Preventable) => void): void;
   on(event: "ready-to-show" | "loaded" | "show" | "minimize" | "focus" | "closed", listener: () => void): void;
 }
@@ -118,6 +120,8 @@ export interface MessageBus {
   removeAllListeners(channel: string): void;
   /** Calls the listeners at once and in order; what one throws reaches the caller. */
   emit(channel: string, ...args: unknown[]): void;
+  /** For arguments as the JSON text of their list, which is read only when someone listens. */
+  emitJson(channel: string, args: string): void;
   /** A request that a window makes with `invoke`. */
   handle(channel: string, handler: (event: SenderEvent, ...args: never[]) => unknown): void;
 }

@@ -1,6 +1,15 @@
 import "../../shell/page/index.ts";
 import "../_helpers/startWindow.ts";
+import "../_helpers/moduleResolution.ts";
 import { createRoot } from "react-dom/client";
+import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import { App } from "../app/App.tsx";
+import { Bootstrap } from "./Bootstrap.tsx";
 
-createRoot(document.getElementById("root")!).render(<App />);
+if (isUiAutomationMode()) document.body.classList.add("__NoMotion");
+
+createRoot(document.getElementById("root")!).render(
+  <Bootstrap>
+    <App />
+  </Bootstrap>,
+);

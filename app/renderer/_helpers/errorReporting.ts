@@ -1,9 +1,10 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { getLogger } from "../../shared/logging.ts";
 
 /** Hands an error to the main process, which reports it if the user has agreed, and gives the id of the report. */
 export function captureException(thrown: unknown): string {
   const eventId = crypto.randomUUID();
-  const { name, message, stack } = thrown instanceof Error ? thrown : new Error(String(thrown));
+  const { name, message, stack } = toError(thrown);
   try {
     sendIPCEvent("errorReporting:capture", eventId, { name, message, stack });
   } catch {
@@ -12,8 +13,17 @@ export function captureException(thrown: unknown): string {
   return eventId;
 }
 
-/** From now on reports what nobody in this window has caught. */
+/** From now on reports and logs what nobody in this window has caught. */
 export function reportWindowErrors(): void {
-  window.addEventListener("error", (event) => captureException(event.error ?? event.message));
-  window.addEventListener("unhandledrejection", (event) => captureException(event.reason));
+  const report = (thrown: unknown) => {
+    const eventId = captureException(thrown);
+    const { message, stack } = toError(thrown);
+    getLogger({}).error(message, { stack, eventId });
+  };
+  window.addEventListener("error", (event) => report(event.error ?? event.message));
+  window.addEventListener("unhandledrejection", (event) => report(event.reason));
+}
+
+function toError(thrown: unknown): Error {
+  return thrown instanceof Error ? thrown : new Error(String(thrown));
 }

@@ -2,7 +2,7 @@ import type { ReplyChannels } from "../../main/_helpers/addIpcAsyncListener.ts";
 import { simpleSerialize } from "../../shared/helpers/simpleSerialize.ts";
 import type { IpcRequests } from "../../shared/ipc/messages.ts";
 
-type RequestArguments<Channel extends string> = Channel extends keyof IpcRequests
+export type RequestArguments<Channel extends string> = Channel extends keyof IpcRequests
   ? Parameters<IpcRequests[Channel]>
   : string extends Channel
     ? unknown[]
@@ -54,8 +54,10 @@ export async function ipcAsync<Channel extends string>(
   ];
   try {
     desktopShell.send(channel, replyChannels, ...plainArgs);
-    return await promise;
-  } finally {
-    for (const stopListening of listeners) stopListening();
+  } catch (error) {
+    fail(error as Error);
   }
+  return await promise.finally(() => {
+    for (const stopListening of listeners) stopListening();
+  });
 }

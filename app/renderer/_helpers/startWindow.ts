@@ -4,6 +4,8 @@ import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
 import { setRootLogger } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
 import { reportWindowErrors } from "./errorReporting.ts";
+import { onIPCEvent } from "./onIPCEvent.ts";
+import { openLinksInBrowser } from "./openLinksInBrowser.ts";
 import { pageContext } from "./pageContext.ts";
 import { createWindowLogger } from "./windowLogger.ts";
 
@@ -22,13 +24,18 @@ Object.assign(globalThis, {
   process: pageContext.process,
   sessionId: pageContext.sessionId,
   localhostRouting: pageContext.localhostRouting,
+  graphqlConnectionInfo: pageContext.graphqlConnectionInfo,
 });
 connectBroadcast({
-  toWindow: (channel, ...args) => desktopShell.emit(channel, ...args),
-  toMainProcess: (channel, ...args) => desktopShell.send(channel, ...args),
+  toWindow: (channel, args) => desktopShell.emit(channel, ...(JSON.parse(args) as unknown[])),
+  toMainProcess: (channel, args) => desktopShell.send(channel, ...(JSON.parse(args) as unknown[])),
+});
+onIPCEvent("graphqlServerStarted", (connection) => {
+  globalThis.graphqlConnectionInfo = connection;
 });
 setRootLogger(createWindowLogger());
 reportWindowErrors();
+openLinksInBrowser();
 
 window.orvelPreferences = { currentThemeName: pageContext.currentThemeName };
 desktopShell.on("osThemeChange", (_event, name: ThemeName, previousName: ThemeName | null) => {

@@ -16,7 +16,11 @@ function plain(meta: object): Record<string, unknown> {
 export function createWindowLogger(tags: Record<string, string> = {}): Logger {
   const log = (level: LogLevel, message: string | Error, meta: object = {}) => {
     const error = message instanceof Error ? { stack: message.stack } : {};
-    sendIPCEvent("orvelLogger:log", level, String(message), { ...tags, ...error, ...plain(meta) });
+    try {
+      sendIPCEvent("orvelLogger:log", level, String(message), { ...tags, ...error, ...plain(meta) });
+    } catch {
+      // Without the main process there is no log, and a log must not be what fails.
+    }
   };
   const methods = logLevels.map((level): [LogLevel, LogMethod] => [
     level,

@@ -1,21 +1,63 @@
+import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
-import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
-import { processContext } from "../../shared/processContext.ts";
-import { Mark } from "../_components/Mark.tsx";
-import { pageContext } from "../_helpers/pageContext.ts";
-import styles from "./App.module.css";
+import { Redirect, Route, Switch } from "react-router-dom";
+import { ToastContainer } from "../_components/feedback/ToastContainer.tsx";
+import { ModalContainer } from "../_components/modals/TarnModal.tsx";
+import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
+import { AddonContent } from "../_screens/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { AddonsContext } from "../_stores/AddonsContext.ts";
+import { askForMissingConsent } from "../consent/askForConsent.tsx";
+import { MainPage } from "../mainPage/MainPage.tsx";
+import { SettingsPage } from "../mainPage/SettingsPage.tsx";
+import { AddonRoutes } from "./AddonRoutes.tsx";
+import { AppStore } from "./AppStore.ts";
+import { installDocumentHandlers } from "./documentHandlers.ts";
+import { listenToMainProcess } from "./listenToMainProcess.ts";
+import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
-export function App() {
-  useEffect(() => sendIPCEvent("main-window-ready"), []);
+// Before anything is drawn, so that no event comes too early and no drawing waits for the main process.
+const appStore = new AppStore();
+listenToMainProcess();
+installDocumentHandlers();
+
+const deleteMultipleSitesConfirm = () => {
+  confirmDeleteSites(appStore.selectedSites).catch(reportError);
+};
+
+/** All that the main window shows. */
+export const App = observer(function App() {
+  const { sites, siteStatuses, selectedSites, selectSite, selectSites, unselectSite } = appStore;
+  const routeChildrenProps: RouteChildrenProps = {
+    sites,
+    siteStatuses,
+    selectedSites,
+    selectSite,
+    selectSites,
+    unselectSite,
+    deleteMultipleSitesConfirm,
+  };
+  useEffect(askForMissingConsent, []);
 
   return (
-    <div className="frame">
-      <nav className="frame-rail" aria-label="Main" />
-      <main className="frame-sheet frame-sheet--centred">
-        <Mark className={styles.mark} />
-        <h1 className={styles.title}>{pageContext.productName}</h1>
-        <p className={styles.version}>Version {processContext.orvelVersion}</p>
-      </main>
-    </div>
+    <AddonsContext value={appStore.addonsContext}>
+      <ErrorBoundaryDialog fallback={null}>
+        <AddonContent hook="stylesheets" />
+      </ErrorBoundaryDialog>
+      <Route
+        render={({ location }) => (
+          <ErrorBoundaryDialog place={location.pathname}>
+            <Switch>
+              <Redirect exact from="/" to="/main" />
+              <Route path="/main" render={(route) => <MainPage {...route} {...routeChildrenProps} />} />
+              <Route path="/settings" component={SettingsPage} />
+              <AddonRoutes routeChildrenProps={routeChildrenProps} />
+            </Switch>
+          </ErrorBoundaryDialog>
+        )}
+      />
+      <ModalContainer />
+      <ToastContainer className="AppToastContainer" />
+    </AddonsContext>
   );
-}
+});

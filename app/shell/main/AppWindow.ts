@@ -183,6 +183,10 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.tell({ type: "event", channel, args });
   }
 
+  sendJson(channel: string, args: string): void {
+    this.#transmit(`{"type":"event","channel":${JSON.stringify(channel)},"args":${args}}`);
+  }
+
   notify<Name extends keyof LayerNotices | keyof PageNotices>(
     name: Name,
     ...args: Parameters<(LayerNotices & PageNotices)[Name]>
@@ -191,7 +195,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   }
 
   tell(message: ToPage): void {
-    for (const page of [this.#page, this.#nextPage]) page?.send(message);
+    this.#transmit(JSON.stringify(message));
   }
 
   async getFilePath(expression: string): Promise<string> {
@@ -323,6 +327,10 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     }
     if (seen.state === "maximized") this.placement = { ...this.placement, isMaximized: true };
     this.#keeper.savePlacement(this);
+  }
+
+  #transmit(message: string): void {
+    for (const page of [this.#page, this.#nextPage]) page?.transmit(message);
   }
 
   #createPage(): Page {

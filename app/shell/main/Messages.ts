@@ -34,6 +34,10 @@ export class Messages implements MessageBus {
     this.raise(channel, null, args);
   }
 
+  emitJson(channel: string, args: string): void {
+    if (this.#entries.has(channel)) this.emit(channel, ...(JSON.parse(args) as unknown[]));
+  }
+
   /** False when nobody listens. */
   raise(channel: string, event: SenderEvent | null, args: unknown[]): boolean {
     const entries = this.#find(channel);

@@ -47,9 +47,13 @@ export class Page {
   }
 
   send(message: ToPage): void {
-    const text = JSON.stringify(message);
+    this.transmit(JSON.stringify(message));
+  }
+
+  /** Sends a message by its text. */
+  transmit(text: string): void {
     const socket = this.#socket;
-    if (socket && socket.readyState === socket.OPEN) this.#transmit(socket, text);
+    if (socket && socket.readyState === socket.OPEN) this.#write(socket, text);
     else if (this.#isComplete) this.#waiting.push(text);
     if (this.#waiting.length > MAX_WAITING) {
       this.#isComplete = false;
@@ -78,7 +82,7 @@ export class Page {
       this.#socket = null;
       this.#listener.onDisconnect(this);
     });
-    for (const text of this.#waiting.splice(0)) this.#transmit(socket, text);
+    for (const text of this.#waiting.splice(0)) this.#write(socket, text);
     this.#listener.onConnect(this);
   }
 
@@ -106,7 +110,7 @@ export class Page {
     this.#socket?.close(socketEnds[reason]);
   }
 
-  #transmit(socket: WebSocket, text: string): void {
+  #write(socket: WebSocket, text: string): void {
     this.#sentCount++;
     socket.send(text);
   }

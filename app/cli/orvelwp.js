@@ -1,0 +1,12 @@
+#!/usr/bin/env node
+// Plain JavaScript, so that all the rest can come from the cache of compiled code: to compile it anew takes longer than
+// any command.
+import { enableCompileCache } from "node:module";
+import { join } from "node:path";
+
+// An application that is started from here uses it too.
+process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "..", "..", "build", "code-cache");
+enableCompileCache(process.env.NODE_COMPILE_CACHE);
+
+const { runMain } = await import("./cli.ts");
+await runMain(process.argv.slice(2));

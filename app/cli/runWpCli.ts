@@ -1,0 +1,51 @@
+import { OrvelNotRunningError } from "./errors.ts";
+import { isInteractiveTerminal, sendStreamingCommand } from "./ipcClient.ts";
+import { printErrorLine } from "./output.ts";
+import { getAppName } from "./places.ts";
+
+const interruptedStatus = 130;
+
+/** Runs WP-CLI for a site, joined to this process's own input and output, and gives its exit status. */
+export async function runWpCli(site: string, words: string[]): Promise<number> {
+  const separator = words.indexOf("--");
+  const wpCliArgs = separator < 0 ? [] : words.slice(separator + 1);
+  if (wpCliArgs.length === 0) {
+    printUsageError(site, separator < 0 ? words.slice(words.indexOf(site) + 1) : []);
+    return 1;
+  }
+
+  // Ctrl-C then reaches WP-CLI, or the pager that it runs, as it would without us.
+  const isRaw = isInteractiveTerminal();
+  const restoreTerminal = () => {
+    if (isRaw) process.stdin.setRawMode(false);
+  };
+  const interrupt = () => {
+    restoreTerminal();
+    process.exit(interruptedStatus);
+  };
+  if (isRaw) process.stdin.setRawMode(true);
+  process.on("SIGINT", interrupt);
+  try {
+    const exitCode = await sendStreamingCommand("cli", [site, ...wpCliArgs], process);
+    return typeof exitCode === "number" ? exitCode : 0;
+  } catch (error) {
+    const appName = getAppName();
+    const isClosed = error instanceof OrvelNotRunningError;
+    const message = isClosed ? `${appName} is not running. Start ${appName} and try again.` : (error as Error).message;
+    printErrorLine(`Error: ${message}`);
+    return 1;
+  } finally {
+    restoreTerminal();
+    process.off("SIGINT", interrupt);
+  }
+}
+
+function printUsageError(site: string, strayWords: string[]): void {
+  if (strayWords.length === 0) {
+    printErrorLine("Error: No WP-CLI command provided.");
+    printErrorLine("Usage: orvelwp cli <site> -- <wp-cli-command>");
+  } else {
+    printErrorLine("Error: Missing the -- separator before the WP-CLI command.");
+    printErrorLine(`Did you mean: orvelwp cli ${site} -- ${strayWords.join(" ")}`);
+  }
+}

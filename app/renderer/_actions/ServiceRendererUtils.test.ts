@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { ServiceRendererUtils } from "./ServiceRendererUtils.ts";
+
+const php = (binVersion: string, registered = false) => ({
+  name: "php",
+  label: "PHP",
+  version: binVersion,
+  binVersion,
+  registered,
+});
+const nginx = (version: string) => ({ name: "nginx", label: "Nginx", version, binVersion: version.split("+")[0]! });
+
+test("of nginx only the newest version is offered, before the others, which may have to be downloaded", () => {
+  const services = {
+    php: { "8.3.1": php("8.3.1"), "8.2.29": php("8.2.29", true) },
+    nginx: { "1.9.0": nginx("1.9.0+9"), "1.26.1": nginx("1.26.1+2"), "1.10.0": nginx("1.10.0") },
+  };
+  const options = ServiceRendererUtils.mapServicesToOptions(services, true);
+  expect(Object.entries(options)).toEqual([
+    ["nginx-1.26.1", { label: "Nginx 1.26.1", download: true, value: "nginx-1.26.1" }],
+    ["php-8.3.1", { label: "PHP 8.3.1", download: true, value: "php-8.3.1" }],
+    ["php-8.2.29", { label: "PHP 8.2.29", download: false, value: "php-8.2.29" }],
+  ]);
+  expect(Object.keys(ServiceRendererUtils.mapServicesToOptions(services))).toEqual(["1.26.1", "8.3.1", "8.2.29"]);
+  expect(ServiceRendererUtils.mapServicesToOptions(undefined)).toEqual({});
+});

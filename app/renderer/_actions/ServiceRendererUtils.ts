@@ -1,0 +1,55 @@
+import { compareBuild } from "semver";
+import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
+import type { AvailableService, AvailableServices } from "../../shared/types/AvailableService.ts";
+import type { SiteServices } from "../../shared/types/SiteJSON.ts";
+import type { TarnSelectOption } from "../_components/menus/TarnSelect.tsx";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+
+/** Makes choices out of the services that a site can run on. */
+export class ServiceRendererUtils {
+  static getAvailableServices(role?: SiteServiceRole): Promise<AvailableServices> {
+    return ipcAsync("vuzererorServices:getServices", role);
+  }
+
+  static combineAvailableServices(services: AvailableServices = {}): AvailableService[] {
+    return Object.values(services).flatMap((versions) => Object.values(versions));
+  }
+
+  static generateOptionLabel(
+    { label, binVersion }: Partial<AvailableService>,
+    nameInLabel: boolean,
+    binVersionInLabel: boolean,
+  ): string {
+    return [nameInLabel && label, binVersionInLabel && binVersion].filter(Boolean).join(" ");
+  }
+
+  static getOptionValueByService({ name, version }: { name: string; version: string }): string {
+    return `${name}-${version}`;
+  }
+
+  /** Of nginx only the newest version is offered, before all other services. */
+  static mapServicesToOptions(
+    services: AvailableServices | undefined,
+    nameInLabel = false,
+    binVersionInLabel = true,
+  ): Record<string, TarnSelectOption> {
+    const all = this.combineAvailableServices(services);
+    const [newestNginx] = all
+      .filter(({ name }) => name === "nginx")
+      .sort((one, other) => compareBuild(other.version, one.version));
+    const offered = [...(newestNginx ? [newestNginx] : []), ...all.filter(({ name }) => name !== "nginx")];
+    return Object.fromEntries(
+      offered.map((service) => {
+        const value = `${service.name}-${service.binVersion}`;
+        const label = this.generateOptionLabel(service, nameInLabel, binVersionInLabel);
+        return [nameInLabel ? value : service.binVersion, { label, download: !service.registered, value }];
+      }),
+    );
+  }
+
+  /** The choice that stands for what a site runs on. */
+  static findServiceOptionValue(role: SiteServiceRole, services: SiteServices): string | undefined {
+    const [name, service] = Object.entries(services).find(([, each]) => each.role === role) ?? [];
+    return name && service && this.getOptionValueByService({ name, version: service.version });
+  }
+}

@@ -1,0 +1,13 @@
+import type { AnalyticsLocation } from "../../shared/analytics/analyticsLocation.ts";
+import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
+import { ipcAsyncWithAnalyticsTracking } from "../_helpers/ipcAsyncWithAnalyticsTracking.ts";
+
+/** Done when the site has stopped. */
+export function handleStopSite(site: Pick<SiteJSON, "id">, location: AnalyticsLocation): Promise<void> {
+  return ipcAsyncWithAnalyticsTracking({
+    event: "v2_site_stop",
+    eventProps: { location },
+    channel: "stopSite",
+    channelArgs: site,
+  });
+}

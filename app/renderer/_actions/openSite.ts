@@ -1,0 +1,46 @@
+import type { AnalyticsLocation } from "../../shared/analytics/analyticsLocation.ts";
+import { addProtocol } from "../../shared/helpers/urlProtocol.ts";
+import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
+import { Site } from "../../shared/models/Site.ts";
+import { analyticsV2 } from "../_helpers/analyticsV2.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+
+function openSiteFactory(isDashboard: boolean) {
+  const [event, option, filter] = isDashboard
+    ? (["v2_site_open_admin", "siteurl", "openSiteAdminUrl"] as const)
+    : (["v2_site_view_site", "home", "openSiteUrl"] as const);
+
+  return async (siteId: string, location: AnalyticsLocation): Promise<void> => {
+    analyticsV2.trackEvent(event, { location });
+    const site = new Site({ id: siteId });
+    const protocol = await findProtocol(site, option);
+    if (protocol) site.protocol = protocol;
+
+    const address = HooksRenderer.applyFilters(filter, isDashboard ? site.adminUrl : site.url, site);
+    const [base = "", ...query] = address.split("?");
+    const parameters = new URLSearchParams(query.join("?"));
+    if (isDashboard && site.oneClickAdminID && new URL(addProtocol(address)).host === site.host) {
+      // Without the key the site asks for the password. An add-on may lead to where others could read it.
+      const key = await ipcAsync("oneClickAdmin:issueKey", siteId).catch(() => null);
+      if (key) {
+        parameters.set("orvelwp_auto_login", String(site.oneClickAdminID));
+        parameters.set("orvelwp_auto_login_key", key);
+      }
+    }
+    await ipcAsync("browserService:launch", addProtocol(parameters.size > 0 ? `${base}?${parameters}` : address));
+  };
+}
+
+/** Opens the site in the user's browser. The location names the place in the interface where he asked for it. */
+export const openSite = openSiteFactory(false);
+
+/** Opens the site's dashboard, with its administrator signed in if the user has chosen one. */
+export const openSiteAdmin = openSiteFactory(true);
+
+/** As WordPress knows its own address. */
+async function findProtocol(site: Site, option: "siteurl" | "home"): Promise<"http" | "https" | undefined> {
+  const answer = await ipcAsync("wpCli:run", site, ["option", "get", option], { ignoreErrors: true }).catch(() => null);
+  const address = typeof answer === "string" ? answer.trim().toLowerCase() : "";
+  if (address.startsWith("https://")) return "https";
+  return address.startsWith("http://") ? "http" : undefined;
+}

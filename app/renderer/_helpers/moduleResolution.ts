@@ -1,0 +1,22 @@
+import React from "react";
+import ReactDOM from "react-dom";
+import * as ReactRouterDOM from "react-router-dom";
+import * as orvel from "../../api/index.ts";
+import * as orvelRenderer from "../../api/renderer.ts";
+
+const modules = new Map<string, unknown>([
+  ["@gettarnwell/orvel", orvel],
+  ["@gettarnwell/orvel/renderer", orvelRenderer],
+  ["react", React],
+  ["react-dom", ReactDOM],
+  ["react-router-dom", ReactRouterDOM],
+]);
+
+/** Gives add-ons the modules that they share with the window. */
+function requireModule(name: string): unknown {
+  if (!modules.has(name)) throw new Error(`Cannot find module '${name}'.`);
+  return modules.get(name);
+}
+
+// What add-ons draw stands among the application's own components, so both have to use the same framework.
+Object.assign(window, { React, ReactDOM, ReactRouterDOM, require: requireModule });

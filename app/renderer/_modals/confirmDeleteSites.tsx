@@ -1,0 +1,24 @@
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { $root } from "../_stores/RootStore.ts";
+import { confirm } from "./confirm.tsx";
+import styles from "./confirmDeleteSites.module.css";
+
+/** Asks once for the deletion of several sites. Whether it succeeds, the user learns from the main process. */
+export async function confirmDeleteSites(siteIds: readonly string[]): Promise<void> {
+  const trashFiles = await confirm({
+    title: "Are you sure you want to delete the following sites?",
+    message: (
+      <ul className={styles.sites}>
+        {siteIds.map((siteId) => (
+          <li key={siteId}>{$root.$sites.getSiteStoreBySiteId(siteId)?.name}</li>
+        ))}
+      </ul>
+    ),
+    checkboxLabel: `Move site files to ${process.platform === "win32" ? "recycling bin" : "trash"}`,
+    buttonClass: "__Red",
+    buttonIntent: "destructive",
+    buttonText: `Delete ${siteIds.length} sites`,
+    buttonTextTrackKey: "SitesDelete",
+  });
+  sendIPCEvent("deleteSites", { siteIds: [...siteIds], trashFiles: trashFiles === true });
+}

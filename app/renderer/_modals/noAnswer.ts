@@ -1,0 +1,4 @@
+/** What a question settles with that was not answered, so that nothing that builds on the answer runs. */
+export function noAnswer(): Promise<never> {
+  return new Promise(() => {});
+}

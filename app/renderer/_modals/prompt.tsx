@@ -1,0 +1,76 @@
+import { useState } from "react";
+import { getElTrackAttrs, type TrackedElement } from "../../shared/analytics/trackElements.ts";
+import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
+import { TextButton } from "../_components/buttons/TextButton.tsx";
+import { BasicInput } from "../_components/inputs/BasicInput.tsx";
+import { ModalButtons } from "../_components/modals/ModalButtons.tsx";
+import { invokeModal, type ModalContentProps } from "./invokeModal.tsx";
+import { noAnswer } from "./noAnswer.ts";
+import styles from "./form.module.css";
+
+interface PromptOptions {
+  title: string;
+  message?: string;
+  placeholder?: string;
+  /** Has to be found in what the user enters. */
+  regex?: RegExp;
+  /** Stands below the input while it isn't. */
+  errorText?: string;
+  buttonText: string;
+  buttonTextTrackKey?: TrackedElement;
+  cancelButtonCallback?: () => void;
+}
+
+/** Asks for one line of text. Settles only when the user has entered some. */
+export async function prompt(options: PromptOptions): Promise<string> {
+  const { data: text } = await invokeModal<string>({
+    title: options.title,
+    hideCloseIcon: true,
+    content: <PromptContent {...options} />,
+  });
+  return text?.trim() || (await noAnswer());
+}
+
+function PromptContent(props: PromptOptions & ModalContentProps<string>) {
+  const { title, message, placeholder, regex, errorText, buttonText, buttonTextTrackKey, onSubmit, onCancel } = props;
+  const [text, setText] = useState("");
+  const isInvalid = text !== "" && regex !== undefined && text.search(regex) < 0;
+  const cancel = () => {
+    props.cancelButtonCallback?.();
+    onCancel?.();
+  };
+
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit?.(text);
+      }}
+    >
+      {message && <p>{message}</p>}
+      <BasicInput
+        size="large"
+        aria-label={title}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        invalid={isInvalid}
+        invalidText={errorText}
+      />
+      <ModalButtons>
+        <PrimaryButton
+          {...getElTrackAttrs(buttonTextTrackKey)}
+          type="submit"
+          size="large"
+          disabled={text === "" || isInvalid}
+        >
+          {buttonText}
+        </PrimaryButton>
+        <TextButton size="large" onClick={cancel}>
+          Cancel
+        </TextButton>
+      </ModalButtons>
+    </form>
+  );
+}

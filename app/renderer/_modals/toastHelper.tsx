@@ -1,0 +1,27 @@
+import { defaultImportHelpDocLink } from "../../shared/analytics/helpLinks.ts";
+import type { ToastMessage, ToastRequest } from "../../shared/types/ToastRequest.ts";
+import { toast } from "../_components/feedback/toast.ts";
+import { formatToastMessage } from "./formatToastMessage.tsx";
+
+const defaultMessages: Record<ToastRequest["toastTrigger"], Record<ToastRequest["toastType"], ToastMessage>> = {
+  import: {
+    success: "Site imported successfully!",
+    error: {
+      message: "Uh-oh! Unable to import site. See this help doc for more details: ",
+      link: defaultImportHelpDocLink,
+    },
+  },
+  backup: {
+    success: "Backup completed successfully!",
+    error: "Uh-oh! Unable to complete backup. Please try again! ",
+  },
+};
+
+/** Tells how an import or a backup has ended. What went wrong stays as long as the pointer is on it. */
+export function toastHelper({ toastTrigger, toastType, message }: ToastRequest): string {
+  if (!Object.hasOwn(defaultMessages, toastTrigger)) {
+    throw new Error("Please use an existing toast trigger or create a new one.");
+  }
+  const content = formatToastMessage(message || defaultMessages[toastTrigger][toastType]);
+  return toast({ type: toastType, content, pauseOnHover: toastType === "error" });
+}

@@ -1,0 +1,29 @@
+import type { LucideIcon } from "lucide-react";
+import { EmptyArea } from "../_components/text/EmptyArea.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import styles from "./EmptyPage.module.css";
+
+interface EmptyPageProps {
+  icon: LucideIcon;
+  title: string;
+  text?: string;
+}
+
+/** A page with nothing on it. Unless told otherwise, it keeps the place of a screen that this version doesn't have yet. */
+export function EmptyPage(props: EmptyPageProps) {
+  const { icon: Picture, title, text = "This part of Orvel comes with a later version." } = props;
+  return (
+    <main className={styles.page}>
+      <EmptyArea border={false} fadeIn>
+        <Picture className={styles.picture} size={80} strokeWidth={5} absoluteStrokeWidth aria-hidden />
+        <div className={styles.words}>
+          <Title tag="h1" size="extra-large">
+            {title}
+          </Title>
+          <Text dimmed>{text}</Text>
+        </div>
+      </EmptyArea>
+    </main>
+  );
+}

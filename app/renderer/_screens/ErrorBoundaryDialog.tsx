@@ -1,0 +1,56 @@
+import { Component, type ErrorInfo, type ReactNode } from "react";
+import { getLogger } from "../../shared/logging.ts";
+import { Button } from "../_components/buttons/Button.tsx";
+import { EmptyArea } from "../_components/text/EmptyArea.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import { captureException } from "../_helpers/errorReporting.ts";
+
+interface ErrorBoundaryDialogProps {
+  /** When it changes, the content is drawn anew. */
+  place?: string;
+  /** Stands there after a failure, in place of a message with a way to try again. */
+  fallback?: ReactNode;
+  children: ReactNode;
+}
+
+interface ErrorBoundaryDialogState {
+  lastPlace: string | undefined;
+  hasFailed: boolean;
+}
+
+/** Keeps a failure while drawing to the part of the window in which it happens. */
+export class ErrorBoundaryDialog extends Component<ErrorBoundaryDialogProps, ErrorBoundaryDialogState> {
+  override state: ErrorBoundaryDialogState = { lastPlace: undefined, hasFailed: false };
+
+  static getDerivedStateFromError(): Partial<ErrorBoundaryDialogState> {
+    return { hasFailed: true };
+  }
+
+  static getDerivedStateFromProps(
+    { place }: ErrorBoundaryDialogProps,
+    { lastPlace, hasFailed }: ErrorBoundaryDialogState,
+  ): ErrorBoundaryDialogState {
+    return { lastPlace: place, hasFailed: hasFailed && place === lastPlace };
+  }
+
+  override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
+    const eventId = captureException(error);
+    getLogger({ class: "ErrorBoundaryDialog" }).error("A page could not be drawn.", { error, componentStack, eventId });
+  }
+
+  override render(): ReactNode {
+    const { children, fallback } = this.props;
+    if (!this.state.hasFailed) return children;
+    if (fallback !== undefined) return fallback;
+    return (
+      <div role="alert" style={{ display: "contents" }}>
+        <EmptyArea border={false}>
+          <Title>This page could not be shown</Title>
+          <Text dimmed>What went wrong is in Orvel’s log. Everything else still works.</Text>
+          <Button onClick={() => this.setState({ hasFailed: false })}>Try again</Button>
+        </EmptyArea>
+      </div>
+    );
+  }
+}

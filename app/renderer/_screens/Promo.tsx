@@ -1,0 +1,42 @@
+import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
+import { getHubUrls } from "../../shared/constants/hub.ts";
+import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import styles from "./promotions.module.css";
+
+interface PromoProps {
+  /** The address of a picture. */
+  promoImage: string;
+  title: string;
+  description: string;
+  /** Adds the button. */
+  loginButtonText?: string;
+  /** In place of opening the address. */
+  onClickLoginButton?: () => void;
+  loginButtonURL?: string;
+  /** Of an add-on's page, to which the card then leads. */
+  addonRoute?: string;
+}
+
+/** A card that tells what an account or an add-on is good for. */
+export function Promo(props: PromoProps) {
+  const { promoImage, title, description, loginButtonText, addonRoute } = props;
+  const openAddress = () => {
+    ipcAsync("browserService:launch", props.loginButtonURL ?? getHubUrls().BASE_URL).catch(reportError);
+  };
+  return (
+    <section className={styles.card} data-addon={addonRoute !== undefined}>
+      <img src={promoImage} alt="Promotional" />
+      <Title>{title}</Title>
+      <Text>{description}</Text>
+      {loginButtonText && (
+        <PrimaryButton {...getElTrackAttrs("PromoLogin")} onClick={props.onClickLoginButton ?? openAddress}>
+          {loginButtonText}
+        </PrimaryButton>
+      )}
+      {addonRoute !== undefined && <PrimaryButton to={addonRoute}>Learn more & install</PrimaryButton>}
+    </section>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { Route, type RouteComponentProps, type RouteProps } from "react-router-dom";
+import { getLogger } from "../../shared/logging.ts";
+import { ErrorBoundaryDialog } from "./ErrorBoundaryDialog.tsx";
+
+interface RoutePlusProps<Parameters extends RouteParameters<Parameters>, Own extends object> extends Omit<
+  RouteProps,
+  "component" | "children"
+> {
+  component?: (props: RouteComponentProps<Parameters> & Own) => ReactNode;
+  /** What the component gets besides the properties of its route. */
+  componentProps?: Own;
+}
+
+/** Those that the path names. */
+type RouteParameters<Parameters> = { [Name in keyof Parameters]?: string };
+
+/** A route whose screen can fail without taking the window with it. */
+export function RoutePlus<Parameters extends RouteParameters<Parameters>, Own extends object>(
+  props: RoutePlusProps<Parameters, Own>,
+) {
+  const { component: Screen, componentProps, ...route } = props;
+  if (route.render) return <Route {...route} />;
+  if (!Screen) {
+    getLogger({ class: "RoutePlus" }).warn("Component is falsey.");
+    return null;
+  }
+  return (
+    <Route
+      {...route}
+      render={(routeProps) => (
+        <ErrorBoundaryDialog place={routeProps.location.pathname}>
+          <Screen {...(routeProps as RouteComponentProps<Parameters>)} {...(componentProps as Own)} />
+        </ErrorBoundaryDialog>
+      )}
+    />
+  );
+}

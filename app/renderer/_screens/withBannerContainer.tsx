@@ -1,0 +1,24 @@
+import { observer } from "mobx-react-lite";
+import type { ComponentType, ReactNode } from "react";
+import { BannerCarousel } from "../_components/feedback/BannerCarousel.tsx";
+import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import { useRootStores } from "../_stores/useRootStores.ts";
+import styles from "./withBannerContainer.module.css";
+
+/** Makes a screen the main region of its page, with the banners that concern it above. */
+export function withBannerContainer<Props extends object>(
+  Screen: ComponentType<Props>,
+  domain: BannerStoreDomain = BannerStoreDomain.ALL,
+  label?: string,
+): (props: Props) => ReactNode {
+  return observer(function BannerContainer(props: Props) {
+    const { $banner } = useRootStores().$root;
+    const banners = $banner.banners.filter((banner) => [domain, BannerStoreDomain.ALL].includes(banner.domain));
+    return (
+      <main className={styles.page} aria-label={label}>
+        <BannerCarousel banners={banners} />
+        <Screen {...props} />
+      </main>
+    );
+  });
+}

@@ -1,0 +1,35 @@
+import { action, makeObservable, observableRef } from "mobx";
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import type { HubUser } from "../../shared/types/HubUser.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+
+/** The account of Orvel Hub that is signed in. Its tokens stay in the main process. */
+export class HubStore {
+  user: HubUser | null = null;
+
+  constructor() {
+    makeObservable(this, { user: observableRef, setUser: action });
+    onIPCEvent("orvelHubOauth:success", () => sendIPCEvent("orvelHubAPI:getMe"));
+    onIPCEvent("orvelHubAPI:getUserSucces", (user) => this.setUser(user));
+  }
+
+  setUser(user: HubUser | null = null): void {
+    this.user = user;
+  }
+
+  /** Opens the sign-in in the browser. */
+  readonly login = (): void => sendIPCEvent("orvelHubOauth:authenticate");
+
+  readonly logout = async (): Promise<void> => {
+    this.setUser();
+    await ipcAsync("orvelHubAPI:logout");
+    await ipcAsync("orvelHubOauth:unauthenticate");
+  };
+
+  /** Reads the account anew, or signs out when its tokens are no longer good. */
+  readonly refreshHubAuth = async (): Promise<void> => {
+    if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
+    else await this.logout();
+  };
+}

@@ -1,0 +1,19 @@
+import { action, makeObservable, observable } from "mobx";
+
+/** Whether this computer has a network. */
+export class OfflineStore {
+  offline = !navigator.onLine;
+
+  constructor() {
+    makeObservable(this, { offline: observable });
+    const follow = (event: "online" | "offline") =>
+      window.addEventListener(
+        event,
+        action(() => {
+          this.offline = event === "offline";
+        }),
+      );
+    follow("online");
+    follow("offline");
+  }
+}

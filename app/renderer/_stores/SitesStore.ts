@@ -1,0 +1,65 @@
+import { action, computed, makeObservable, observableShallow } from "mobx";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
+import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
+import { SiteStore } from "./SiteStore.ts";
+
+/** The sites of the registry with their statuses and messages. It follows the main process and stores nothing itself. */
+export class SitesStore {
+  /** By site id, like the others, in the order in which the sites came. */
+  _sites = new Map<string, SiteStore>();
+  _siteStatuses = new Map<string, SiteStatus>();
+  _siteMessages = new Map<string, SiteMessage>();
+
+  constructor() {
+    makeObservable(this, {
+      _sites: observableShallow,
+      _siteStatuses: observableShallow,
+      _siteMessages: observableShallow,
+      sites: computed,
+      updateSiteStoreMap: action,
+      setSiteStatuses: action,
+      _updateSiteMessage: action,
+    });
+    this.updateSiteStoreMap(SiteData.getSites());
+    onIPCEvent("refreshSites", () => this.updateSiteStoreMap(SiteData.getSites()));
+    onIPCEvent("updateSiteMessage", (siteId, message) => this._updateSiteMessage(siteId, message));
+  }
+
+  get sites(): SiteStore[] {
+    return [...this._sites.values()];
+  }
+
+  getSiteStoreBySiteId(siteId: string): SiteStore | undefined {
+    return this._sites.get(siteId);
+  }
+
+  getSiteStatusBySiteId(siteId: string): SiteStatus | undefined {
+    return this._siteStatuses.get(siteId);
+  }
+
+  getSiteMessageBySiteId(siteId: string): SiteMessage | undefined {
+    return this._siteMessages.get(siteId);
+  }
+
+  updateSiteStoreMap(sites: Readonly<Record<string, SiteJSON>>): void {
+    for (const record of Object.values(sites)) {
+      const known = this._sites.get(record.id);
+      if (known) known.replaceSiteData(record);
+      else this._sites.set(record.id, new SiteStore(record, this));
+    }
+    for (const siteId of this._sites.keys()) if (!Object.hasOwn(sites, siteId)) this._sites.delete(siteId);
+  }
+
+  /** Sites that are not among the new statuses keep theirs. */
+  setSiteStatuses(statuses: Record<string, SiteStatus>): void {
+    for (const [siteId, status] of Object.entries(statuses)) this._siteStatuses.set(siteId, status);
+  }
+
+  _updateSiteMessage(siteId: string, message: SiteMessage | string | null): void {
+    if (message === null) this._siteMessages.delete(siteId);
+    else this._siteMessages.set(siteId, typeof message === "string" ? { label: message, stripes: true } : message);
+  }
+}

@@ -1,0 +1,47 @@
+import { readSettings } from "../../shared/constants/settings.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { UserData } from "../_helpers/mainProcess.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
+import { confirm } from "../_modals/confirm.tsx";
+import { noAnswer } from "../_modals/noAnswer.ts";
+import { findDomainProblem, findPathProblem } from "./findSiteInfoProblem.ts";
+
+interface SiteInfo {
+  path: string;
+  domain: string;
+  name: string;
+}
+
+/** Settles only when a site may be created there. Otherwise the user learns why not, and can change it. */
+export async function validateSiteInfo({ path, domain }: SiteInfo): Promise<"valid"> {
+  const sites = Object.values(SiteData.getSites());
+  const domainProblem = findDomainProblem(domain, sites);
+  if (domainProblem) return await refuse(domainProblem);
+
+  const folder = await ipcAsync("windowFiles:inspectSiteFolder", path).catch(() => null);
+  if (!folder) {
+    return await refuse({
+      title: "Invalid Path",
+      text: `${path} is not a folder that Orvel can read. Please choose a different path.`,
+    });
+  }
+  const { sitesPath: defaultSitesPath } = readSettings(UserData, "new-site-defaults");
+  const pathProblem = findPathProblem(path, { sites, defaultSitesPath, hasSiteData: folder.hasSiteData });
+  if (pathProblem) return await refuse(pathProblem);
+
+  if (!folder.isEmpty) {
+    await confirm({
+      title: "This path has existing files that may be overwritten.",
+      buttonText: "Use path and overwrite files",
+      buttonClass: "__Red",
+      buttonIntent: "destructive",
+      buttonTextTrackKey: "ValidateSiteOverwriteConfirm",
+    });
+  }
+  return "valid";
+}
+
+function refuse({ title, text }: { title: string; text: string }): Promise<never> {
+  window.desktopShell.showErrorBox(title, text);
+  return noAnswer();
+}

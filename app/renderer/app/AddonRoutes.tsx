@@ -1,0 +1,20 @@
+import { Children, useEffect } from "react";
+import { Redirect, Route, Switch } from "react-router-dom";
+import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
+import type { RouteChildrenProps } from "./routeChildrenProps.ts";
+
+/** The views that add-ons bring beside the main page and the preferences. */
+export function AddonRoutes({ routeChildrenProps }: { routeChildrenProps: RouteChildrenProps }) {
+  return (
+    <Switch>
+      {Children.toArray(HooksRenderer.doContent("routesRoot", { routeChildrenProps }))}
+      <Route render={({ location }) => <InvalidRoute path={location.pathname} />} />
+    </Switch>
+  );
+}
+
+/** Says that an address leads nowhere, and goes back to the sites. */
+function InvalidRoute({ path }: { path: string }) {
+  useEffect(() => window.desktopShell.showErrorBox("Invalid Route", `Route does not exist: ${path}`), [path]);
+  return <Redirect to="/main" />;
+}

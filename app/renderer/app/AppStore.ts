@@ -1,0 +1,150 @@
+import { action, compareStructural, computed, makeObservable, observableRef, reaction } from "mobx";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { getLogger } from "../../shared/logging.ts";
+import type { AppState } from "../../shared/types/AppState.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { orvelHistory } from "../_helpers/orvelHistory.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
+import { $root } from "../_stores/RootStore.ts";
+
+const logger = getLogger({ class: "AppStore" });
+
+/**
+ * The application state as the main window has it: what it shares with the main process, and the selection of sites,
+ * which only the window changes.
+ */
+export class AppStore {
+  /** By id, like the statuses. */
+  sites = SiteData.getSites();
+  siteStatuses: AppState["siteStatuses"];
+  selectedSites: readonly string[];
+  addonState: Pick<AppState, "addons" | "enabledAddons" | "loadedAddons" | "addonStatuses" | "updatedAddons">;
+
+  constructor() {
+    const { siteStatuses, selectedSites, ...addonState } = window.desktopShell.sendSync(
+      "appStateService:getState",
+    ) as AppState;
+    this.siteStatuses = siteStatuses;
+    this.selectedSites = selectedSites;
+    this.addonState = addonState;
+    makeObservable(this, {
+      sites: observableRef,
+      siteStatuses: observableRef,
+      selectedSites: observableRef,
+      addonState: observableRef,
+      addonsContext: computed,
+      refreshSites: action,
+      setSiteStatus: action,
+      replaceSiteStatuses: action,
+      mergeState: action,
+      selectSite: action,
+      selectSites: action,
+      unselectSite: action,
+      unselectAllSites: action,
+    });
+    this.#followMainProcess();
+    this.#tellMainProcess();
+  }
+
+  /** What components learn about add-ons. */
+  get addonsContext() {
+    const { addons, enabledAddons, loadedAddons, addonStatuses, updatedAddons } = this.addonState;
+    const visibleAddons = addons.filter(({ orvel }) => !(orvel as { hidden?: boolean } | undefined)?.hidden);
+    return { addons, visibleAddons, enabledAddons, loadedAddons, addonStatuses, updatedAddons };
+  }
+
+  readonly refreshSites = (): void => {
+    const sites = SiteData.getSites();
+    const gone = Object.keys(this.sites).filter((siteId) => !Object.hasOwn(sites, siteId));
+    this.sites = sites;
+    if (gone.length > 0) {
+      this.selectedSites = this.selectedSites.filter((siteId) => !gone.includes(siteId));
+      const statuses = Object.entries(this.siteStatuses).filter(([siteId]) => !gone.includes(siteId));
+      this.siteStatuses = Object.fromEntries(statuses);
+    }
+
+    const [, shownSite] = /^\/main\/site-info\/([^/]+)/.exec(orvelHistory.location.pathname) ?? [];
+    if (shownSite === undefined || Object.hasOwn(sites, shownSite)) return;
+    logger.debug("Site doesn't exist. Going to main.");
+    orvelHistory.push("/main");
+  };
+
+  readonly setSiteStatus = (siteId: string, status: SiteStatus): void => {
+    const { [siteId]: _known, ...others } = this.siteStatuses;
+    const isKnownSite = Object.hasOwn(this.sites, siteId);
+    this.siteStatuses = isKnownSite ? { ...others, [siteId]: status } : others;
+    if (isKnownSite) $root.$sites.setSiteStatuses({ [siteId]: status });
+  };
+
+  readonly replaceSiteStatuses = (siteStatuses: AppState["siteStatuses"]): void => {
+    this.siteStatuses = siteStatuses;
+    $root.$sites.setSiteStatuses(siteStatuses);
+  };
+
+  readonly mergeState = ({ siteStatuses, selectedSites, ...addonState }: Partial<AppState>): void => {
+    if (siteStatuses) this.replaceSiteStatuses(siteStatuses);
+    if (selectedSites) this.selectedSites = selectedSites;
+    this.addonState = { ...this.addonState, ...addonState };
+  };
+
+  /** Adds a site to the selection, or makes it the only one. A single selected site is shown. */
+  readonly selectSite = (siteId: string, goToRoute: boolean | null = true, replace: boolean | null = false): void => {
+    const others = replace ? [] : this.selectedSites;
+    this.selectedSites = others.includes(siteId) ? others : [...others, siteId];
+    if (goToRoute !== false) this.#showSingleSite();
+  };
+
+  readonly selectSites = (siteIds: readonly string[]): void => {
+    this.selectedSites = siteIds;
+    this.#showSingleSite();
+  };
+
+  readonly unselectSite = (siteId: string): void => {
+    if (!this.selectedSites.includes(siteId)) return;
+    this.selectedSites = this.selectedSites.filter((id) => id !== siteId);
+    if (this.selectedSites.length === 0) orvelHistory.push("/main");
+    else this.#showSingleSite();
+  };
+
+  readonly unselectAllSites = (): void => {
+    this.selectedSites = [];
+    if (orvelHistory.location.pathname.startsWith("/main/site-info")) orvelHistory.push("/main");
+  };
+
+  #showSingleSite(): void {
+    const [siteId, ...others] = this.selectedSites;
+    const route = `/main/site-info/${siteId}`;
+    if (siteId !== undefined && others.length === 0 && orvelHistory.location.pathname !== route) {
+      orvelHistory.push(route);
+    }
+  }
+
+  #followMainProcess(): void {
+    onIPCEvent("refreshSites", this.refreshSites);
+    onIPCEvent("updateSiteStatus", this.setSiteStatus);
+    onIPCEvent("refreshSiteStatuses", () => {
+      ipcAsync("getSiteStatuses").then(this.replaceSiteStatuses).catch(reportError);
+    });
+    onIPCEvent("appStateService:updated", this.mergeState);
+    onIPCEvent("selectSite", this.selectSite);
+    onIPCEvent("unselectSite", this.unselectSite);
+    onIPCEvent("unselectAllSites", this.unselectAllSites);
+  }
+
+  /** Add-ons have their state from there, so only the rest is sent, and only what has changed. */
+  #tellMainProcess(): void {
+    const send = (changes: Partial<AppState>) => sendIPCEvent("appStateService:setState", changes);
+    reaction(
+      () => this.selectedSites,
+      (selectedSites) => send({ selectedSites: [...selectedSites] }),
+      { equals: compareStructural },
+    );
+    reaction(
+      () => this.siteStatuses,
+      (siteStatuses) => send({ siteStatuses }),
+      { equals: compareStructural },
+    );
+  }
+}

@@ -1,0 +1,18 @@
+import type { InstallReady } from "../../shared/types/InstallReady.ts";
+import { toast } from "../_components/feedback/toast.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { $root } from "../_stores/RootStore.ts";
+
+/** Begins the push for which a new environment was made. */
+export async function pushToVel(install: InstallReady): Promise<void> {
+  const { veltraneSiteId, veltraneInstallName, environment } = install;
+  const environmentName = environment.charAt(0).toUpperCase() + environment.slice(1);
+  const site = $root.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
+  const created = site ? `environment for ${site.name}` : `environment ${veltraneInstallName}`;
+  toast({
+    type: "success",
+    toastId: "capi-install-ready_starting-push",
+    content: `${environmentName} ${created} created on Veltrane. Starting push...`,
+  });
+  await ipcAsync("velPushService:push", install);
+}

@@ -1,0 +1,15 @@
+import type { ReactNode } from "react";
+import { useIsFeatureEnabledQuery } from "../graphql/operations.ts";
+import { orvelClient } from "../graphql/orvelClient.ts";
+
+interface FeatureStatusProps {
+  featureName?: string;
+  /** Gets nothing until the main process has answered. */
+  children?: (status: { isFeatureEnabled: boolean | null } | undefined) => ReactNode;
+}
+
+/** Draws what depends on a feature. */
+export function FeatureStatus({ featureName = "", children }: FeatureStatusProps) {
+  const { data } = useIsFeatureEnabledQuery({ client: orvelClient, variables: { featureName } });
+  return children?.(data);
+}

@@ -1,0 +1,50 @@
+import { ApolloClient, ApolloLink, HttpLink, InMemoryCache } from "@apollo/client";
+import { SetContextLink } from "@apollo/client/link/context";
+import { GraphQLWsLink } from "@apollo/client/link/subscriptions";
+import { createClient } from "graphql-ws";
+import { OperationTypeNode } from "graphql";
+import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { siteListPacer } from "./siteListPacer.ts";
+
+function whenServerStarts(): Promise<GraphQLConnectionInfo> {
+  return new Promise((resolve) => {
+    const stopListening = onIPCEvent("graphqlServerStarted", (connection) => {
+      stopListening();
+      resolve(connection);
+    });
+  });
+}
+
+/** Asked for each time: a server that starts again has another token, and at first there may be none. */
+async function findServer(): Promise<GraphQLConnectionInfo & { authorization: string }> {
+  const server = globalThis.graphqlConnectionInfo ?? (await whenServerStarts());
+  return { ...server, authorization: `Bearer ${server.authToken}` };
+}
+
+const requests = new SetContextLink(async () => {
+  const { url, authorization } = await findServer();
+  return { uri: url, headers: { authorization } };
+}).concat(new HttpLink());
+
+const subscriptions = siteListPacer.concat(
+  new GraphQLWsLink(
+    createClient({
+      url: async () => (await findServer()).subscriptionUrl,
+      connectionParams: async () => ({ authToken: (await findServer()).authorization }),
+      // What follows the sites does so as long as the window is open.
+      retryAttempts: Infinity,
+    }),
+  ),
+);
+
+/** This window's client of the application's GraphQL server. Add-ons use it too. */
+export const orvelClient = new ApolloClient({
+  link: ApolloLink.split(
+    ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,
+    subscriptions,
+    requests,
+  ),
+  cache: new InMemoryCache(),
+  devtools: { enabled: true },
+});

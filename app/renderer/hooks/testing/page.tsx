@@ -1,0 +1,42 @@
+import { useRef, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { useEscapeToClose } from "../useEscapeToClose.ts";
+import { useFocusTrap } from "../useFocusTrap.ts";
+import { useKeyboardFocus } from "../useKeyboardFocus.ts";
+
+const tabs = ["Sites", "Installs", "Accounts"];
+
+function Page() {
+  const drawer = useRef<HTMLDivElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [canSave, setCanSave] = useState(false);
+  const { focusableItems, handleKeyDown } = useKeyboardFocus(tabs);
+  useFocusTrap({ ref: drawer, isActive: isOpen, returnFocusTo: "#open" });
+  useEscapeToClose(() => setIsOpen(false), isOpen);
+
+  return (
+    <>
+      <button id="open" onClick={() => setIsOpen(true)}>
+        Open
+      </button>
+      <div ref={drawer} hidden={!isOpen}>
+        <input aria-label="Name" onChange={() => setCanSave(true)} />
+        <button>Cancel</button>
+        <button disabled={!canSave}>Save</button>
+      </div>
+      {tabs.map((tab, index) => (
+        <button
+          key={tab}
+          ref={(element) => {
+            if (element) focusableItems.set(index, element);
+          }}
+          onKeyDown={(event) => handleKeyDown(event, index)}
+        >
+          {tab}
+        </button>
+      ))}
+    </>
+  );
+}
+
+createRoot(document.getElementById("root")!).render(<Page />);

@@ -1,0 +1,104 @@
+import { ApolloProvider } from "@apollo/client/react";
+import {
+  CircleQuestionMark,
+  CloudDownload,
+  CloudUpload,
+  FileArchive,
+  FilePlus,
+  FolderOutput,
+  Layers,
+  LifeBuoy,
+  Puzzle,
+} from "lucide-react";
+import { useEffect, useState } from "react";
+import { Switch, type RouteComponentProps } from "react-router-dom";
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
+import { AddonContent } from "../_screens/AddonContent.tsx";
+import { EmptyPage } from "../_screens/EmptyPage.tsx";
+import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { RoutePlus } from "../_screens/RoutePlus.tsx";
+import { Window } from "../_screens/Window.tsx";
+import { orvelClient } from "../graphql/orvelClient.ts";
+import { MainDragDrop } from "./MainDragDrop.tsx";
+import styles from "./MainPage.module.css";
+import { MainVerticalNav } from "./MainVerticalNav.tsx";
+import { ProductDrawer } from "./ProductDrawer.tsx";
+import { SelectSite } from "./SelectSite.tsx";
+import { SitePage } from "./SitePage.tsx";
+import { SitesInCache } from "./SitesInCache.tsx";
+import { SitesSidebar } from "./SitesSidebar.tsx";
+
+/** How long the window counts as just opened. */
+const FADE_IN_MS = 500;
+
+/** Screens of the next versions, by their paths. */
+const laterScreens = {
+  "/main/connect": { icon: CloudUpload, title: "Connect" },
+  "/main/marketplace": { icon: Puzzle, title: "Add-ons" },
+  "/main/blueprints": { icon: Layers, title: "Blueprints" },
+  "/main/support": { icon: LifeBuoy, title: "Support" },
+  "/main/create-site": { icon: FilePlus, title: "Add a site" },
+  "/main/export-site/:siteID": { icon: FolderOutput, title: "Export site" },
+  "/main/import-site-analyze": { icon: FileArchive, title: "Import site" },
+  "/main/import-site": { icon: FileArchive, title: "Import site" },
+  "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
+  "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
+};
+
+const unknownPage = {
+  icon: CircleQuestionMark,
+  title: "This page doesn’t exist",
+  text: "The ways to all others are at the left.",
+};
+
+/** The frame of the main window: its navigation, the sites, and the screen that the route names. */
+export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
+  const { location, sites, selectedSites, selectSite } = props;
+  const [isDrawerOpen, setIsDrawerOpen] = useState(false);
+  const [fadeIn, setFadeIn] = useState(true);
+
+  useEffect(() => {
+    sendIPCEvent("refreshSiteStatuses");
+    sendIPCEvent("main-window-ready");
+    const timer = setTimeout(() => setFadeIn(false), FADE_IN_MS);
+    return () => clearTimeout(timer);
+  }, []);
+
+  const { pathname } = location;
+  const hasSidebar =
+    Object.keys(sites).length > 0 && (/^\/main\/?$/.test(pathname) || /site-info|export-site/.test(pathname));
+  return (
+    <Window className="frame" data-location={pathname}>
+      <ApolloProvider client={orvelClient}>
+        <SitesInCache />
+        <MainDragDrop />
+        <MainVerticalNav
+          selectedSites={selectedSites}
+          isDrawerOpen={isDrawerOpen}
+          onToggleDrawer={() => setIsDrawerOpen(!isDrawerOpen)}
+        />
+        <ProductDrawer isOpen={isDrawerOpen} onClose={() => setIsDrawerOpen(false)} />
+        <div className={styles.sheet}>
+          {hasSidebar && <SitesSidebar selectedSites={selectedSites} selectSite={selectSite} fadeIn={fadeIn} />}
+          <Switch>
+            <RoutePlus exact path="/main" component={SelectSite} componentProps={{ sites }} />
+            <RoutePlus
+              path="/main/site-info/:siteID"
+              component={SitePage}
+              componentProps={{ selectedSites, selectSite }}
+            />
+            {Object.entries(laterScreens).map(([path, screen]) => (
+              <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
+            ))}
+            <ErrorBoundaryDialog place={pathname}>
+              <AddonContent hook="routes[main]" argument={{ routeChildrenProps: props }}>
+                <EmptyPage {...unknownPage} />
+              </AddonContent>
+            </ErrorBoundaryDialog>
+          </Switch>
+        </div>
+      </ApolloProvider>
+    </Window>
+  );
+}

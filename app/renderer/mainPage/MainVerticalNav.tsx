@@ -1,0 +1,88 @@
+import { useQuery } from "@apollo/client/react";
+import { AppWindow, CloudUpload, Layers, LayoutGrid, LifeBuoy, Plus, Puzzle } from "lucide-react";
+import { observer } from "mobx-react-lite";
+import { use } from "react";
+import { useLocation } from "react-router-dom";
+import { getHubUrls } from "../../shared/constants/hub.ts";
+import { computeAvailableAddonUpdateCount } from "../_actions/addonUpdates.ts";
+import { Tooltip } from "../_components/feedback/Tooltip.tsx";
+import { Icon } from "../_components/Icon.tsx";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { NotificationCount } from "../_screens/NotificationCount.tsx";
+import { AddonsContext } from "../_stores/AddonsContext.ts";
+import { useRootStores } from "../_stores/useRootStores.ts";
+import { addonServiceClient } from "../marketplace/addonServiceClient.ts";
+import { ADDONS_QUERY } from "../marketplace/queries.ts";
+import { LoginTab } from "./LoginTab.tsx";
+import styles from "./MainVerticalNav.module.css";
+import { NavItem } from "./NavItem.tsx";
+
+interface MainVerticalNavProps {
+  selectedSites: readonly string[];
+  isDrawerOpen: boolean;
+  onToggleDrawer: () => void;
+}
+
+/** Parts of the main page that have items of their own. */
+const otherParts = ["tarnwell", "connect", "support", "marketplace", "blueprints"].map((name) => `/main/${name}`);
+
+/** The ways to all parts of the application, at the left edge of the window. */
+export const MainVerticalNav = observer(function MainVerticalNav(props: MainVerticalNavProps) {
+  const { selectedSites, isDrawerOpen, onToggleDrawer } = props;
+  const { $hub } = useRootStores().$root;
+  const { pathname } = useLocation();
+  const updateCount = useAddonUpdateCount();
+  const isWithin = (path: string) => pathname.startsWith(path);
+  const [selectedSite] = selectedSites;
+  const { user } = $hub;
+
+  return (
+    <nav id="Sidebar" className={`TID_Main_Nav ${styles.nav}`} aria-label="Orvel Task Sidebar">
+      <LoginTab
+        showLoginButton={!user}
+        {...(user && { username: user.name, userEmail: user.email })}
+        {...(user?.photo_url ? { avatarUrl: user.photo_url } : { initials: user?.initials })}
+        onClickLogin={$hub.login}
+        onClickLogout={() => void $hub.logout().catch(reportError)}
+        onClickAccount={() => void ipcAsync("browserService:launch", getHubUrls().ACCOUNT_URL).catch(reportError)}
+        refreshHubAuth={() => void $hub.refreshHubAuth().catch(reportError)}
+      />
+      <NavItem
+        icon={AppWindow}
+        tooltip="Orvel sites"
+        to={selectedSite === undefined ? "/main" : `/main/site-info/${selectedSite}`}
+        isCurrent={isWithin("/main") && !otherParts.some(isWithin)}
+      />
+      <NavItem icon={CloudUpload} tooltip="Connect" to="/main/connect" isCurrent={isWithin("/main/connect")} />
+      <NavItem icon={Layers} tooltip="Blueprints" to="/main/blueprints" isCurrent={isWithin("/main/blueprints")} />
+      <NavItem icon={Puzzle} tooltip="Add-ons" to="/main/marketplace" isCurrent={isWithin("/main/marketplace")}>
+        {updateCount > 0 && <NotificationCount notificationCount={updateCount > 9 ? "9+" : updateCount} />}
+      </NavItem>
+      <NavItem icon={LifeBuoy} tooltip="Support" to="/main/support" isCurrent={isWithin("/main/support")} />
+      <div className={styles.filler} />
+      <Tooltip content="More from Veltrane" position="right">
+        <button
+          type="button"
+          id="ProductDrawerButton"
+          className={styles.item}
+          aria-label="Toggle ‘More from Veltrane’ drawer"
+          aria-expanded={isDrawerOpen}
+          aria-controls="ProductDrawer"
+          onClick={onToggleDrawer}
+        >
+          <Icon of={LayoutGrid} size={20} />
+        </button>
+      </Tooltip>
+      <NavItem isMain icon={Plus} tooltip="Add Orvel site" to="/main/create-site" />
+    </nav>
+  );
+});
+
+/** Of the installed add-ons; none as long as the catalogue has not answered. */
+function useAddonUpdateCount(): number {
+  const { visibleAddons } = use(AddonsContext);
+  // Services that sites run on are add-ons too, but not in the catalogue.
+  const isAnyListed = visibleAddons.some(({ slug }) => slug);
+  const { data } = useQuery(ADDONS_QUERY, { client: addonServiceClient, skip: !isAnyListed });
+  return (data && computeAvailableAddonUpdateCount(visibleAddons, data.addons)) ?? 0;
+}

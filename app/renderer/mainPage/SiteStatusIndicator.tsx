@@ -1,0 +1,38 @@
+import { ANALYTICS_LOCATION } from "../../shared/analytics/analyticsLocation.ts";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import { siteStatusText } from "../../shared/helpers/siteStatusText.ts";
+import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
+import { handleStartSite } from "../_actions/handleStartSite.ts";
+import { TextButton } from "../_components/buttons/TextButton.tsx";
+import { PlayIcon, StopIcon } from "../_components/icons/icons.tsx";
+
+interface SiteStatusIndicatorProps {
+  site: Pick<SiteJSON, "id">;
+  siteStatus: SiteStatus | undefined;
+  handleStopSite: (site: Pick<SiteJSON, "id">) => void;
+}
+
+/** Starts and stops the site whose page is shown, or says what it is doing. */
+export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteStatusIndicatorProps) {
+  if (siteStatus === "running") {
+    return (
+      <TextButton intent="destructive" rightIcon={<StopIcon />} onClick={() => handleStopSite(site)}>
+        Stop site
+      </TextButton>
+    );
+  }
+  const isBusy = siteStatus?.includes("ing") ?? false;
+  return (
+    <TextButton
+      busy={isBusy}
+      rightIcon={<PlayIcon />}
+      onClick={() => void handleStartSite(site, ANALYTICS_LOCATION.TOP_RIGHT)}
+    >
+      {isBusy ? capitalize(siteStatusText(siteStatus!)) : "Start site"}
+    </TextButton>
+  );
+}
+
+function capitalize(text: string): string {
+  return text.replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
+}
