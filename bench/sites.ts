@@ -27,22 +27,22 @@ export async function timed(task: () => Promise<unknown>): Promise<number> {
   return performance.now() - startMs;
 }
 
-/** A running application with sites that have run before. */
+/** A running application with sites that run. */
 async function startWithSites(count: number) {
   const orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
   await orvel.nextWindow();
   const ids = Array.from({ length: count }, (_, index) => `site${index}`);
   for (const id of ids) await createSite(orvel, id, { "index.php": page });
-  const stop = () => askOrvel(orvel, "mutation { stopAllSites }");
-  /** Done when the sites answer. */
-  const start = async (siteIds: string[]) => {
+  const order = async (siteIds: string[]) => {
     const query = "mutation ($siteIds: [ID]!) { startSites(ids: $siteIds) { httpPort } }";
-    const { startSites } = await askOrvel<{ startSites: { httpPort: number }[] }>(orvel, query, { siteIds });
-    await Promise.all(startSites.map(({ httpPort }) => whenReady(httpPort)));
-    return startSites;
+    return (await askOrvel<{ startSites: { httpPort: number }[] }>(orvel, query, { siteIds })).startSites;
   };
-  const sites = await start(ids);
-  return { orvel, ids, sites, start, stop };
+  const ports = (await order(ids)).map(({ httpPort }) => httpPort);
+  /** Done when the sites answer and the application says so. */
+  const start = (siteIds: string[]) =>
+    Promise.all([order(siteIds), ...siteIds.map((id) => whenReady(ports[ids.indexOf(id)]!))]);
+  const stop = () => askOrvel(orvel, "mutation { stopAllSites }");
+  return { orvel, ids, ports, start, stop };
 }
 
 async function whenReady(port: number): Promise<void> {
@@ -83,7 +83,7 @@ const siteStart: Measurement = {
   unit: "ms",
   limit: 1.3,
   async measure() {
-    const { orvel, ids, sites, start, stop } = await startWithSites(1);
+    const { orvel, ids, ports, start, stop } = await startWithSites(1);
     await using _ = orvel;
     await stop();
     return await compareByTurns(
@@ -97,7 +97,7 @@ const siteStart: Measurement = {
         let servers: ChildProcess[] = [];
         const tookMs = await timed(async () => {
           servers = startBareServers(orvel, ids[0]!);
-          await whenReady(sites[0]!.httpPort);
+          await whenReady(ports[0]!);
         });
         for (const server of servers) server.kill();
         await Promise.all(servers.map((server) => once(server, "exit")));

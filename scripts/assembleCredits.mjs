@@ -10,6 +10,7 @@ const creditsPath = join(projectPath, "extraResources", "Credits.html");
 /** What sites run on, with the licences by their usual short names. */
 const programs = [
   ["Apache HTTP Server", "Apache-2.0", "https://httpd.apache.org/"],
+  ["Composer", "MIT", "https://getcomposer.org/"],
   ["MariaDB", "GPL-2.0", "https://mariadb.org/"],
   ["nginx", "BSD-2-Clause", "https://nginx.org/"],
   ["PHP", "PHP-3.01", "https://www.php.net/"],

@@ -4,6 +4,7 @@ import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
+import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
 import { listMissingPrograms, listOutdatedServices } from "./servicePackages.mjs";
@@ -88,7 +89,12 @@ function installPrograms(purposes) {
       !program.names.some(isOnPath) &&
       !(program.for === "windows" && process.env.ORVEL_BROWSER),
   );
-  const names = [...missing.map((program) => program.package), ...listMissingPrograms(), ...listMissingWordPress()];
+  const names = [
+    ...missing.map((program) => program.package),
+    ...listMissingPrograms(),
+    ...listMissingWordPress(),
+    ...listMissingComposer(),
+  ];
   if (names.length === 0) return;
   if (!isOnPath("apt-get")) {
     console.error(`Please install with your system's package manager: ${names.join(", ")}`);
@@ -151,6 +157,7 @@ export function prepare({ forTests = false } = {}) {
   installPrograms(["windows", "certificates", ...(forTests ? ["tests"] : [])]);
   assembleServices();
   assembleWordPress();
+  assembleComposer();
   assembleCredits();
   buildWindows();
 }

@@ -44,6 +44,16 @@ function orvelwp(args: string[], applicationPath = process.execPath) {
   });
 }
 
+const isUnreachable = () =>
+  expect.poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json")), { timeout: 10_000 }).toBe(false);
+
+/** The application is the parent of what it runs. */
+async function findApplication(): Promise<number> {
+  const { stdout } = await orvelwp(["cli", "My shop", "--", "eval", "echo posix_getppid();"]);
+  expect(stdout).toMatch(/^\d+$/);
+  return Number(stdout);
+}
+
 test("a script creates a site, works on it and stops it", { timeout: 60_000 }, async () => {
   const created = await orvelwp(["new", "My shop", "--wp-username", "ann", "--json"]);
   expect(created).toMatchObject({ status: 0, stderr: "" });
@@ -86,11 +96,24 @@ test("after the application has quit, a command that needs it starts it again", 
   const pid = Number(await readFile(pidPath, "utf8"));
   try {
     expect(stdout).toContain('Orvel is not running. Starting Orvel...\nSite "My shop" has started.\n');
-    expect(await orvelwp(["stop", "My shop"])).toMatchObject({ status: 0 });
   } finally {
     process.kill(pid, "SIGTERM");
   }
-  await expect
-    .poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json")), { timeout: 10_000 })
-    .toBe(false);
+  await isUnreachable();
+});
+
+test("an application that is wanted again while it still ends comes back", { timeout: 60_000 }, async () => {
+  await orvelwp(["start", "My shop"]);
+  const first = await findApplication();
+  const [siteId] = Object.keys((await orvel.readRecord("sites")) as object);
+  const database = Number(await readFile(join(orvel.userDataPath, "run", siteId!, "mariadb", "mysqld.pid"), "utf8"));
+  process.kill(database, "SIGSTOP");
+  process.kill(first, "SIGTERM");
+  await isUnreachable();
+  setTimeout(() => process.kill(database, "SIGCONT"), 3000);
+  expect(await orvelwp(["start", "My shop"])).toMatchObject({ status: 0 });
+  const second = await findApplication();
+  expect(second).not.toBe(first);
+  process.kill(second, "SIGTERM");
+  await isUnreachable();
 });

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -98,12 +99,26 @@ test("a new site answers on its domain, its administrator signs in, and its mail
   expect(orvel.output).not.toContain("Schlüssel");
 });
 
+test("a shell that loads the site's environment has its programs at hand", () => {
+  const script = ". ./.envrc && composer --version && cd public && wp option get blogname && mysql -Ne 'SELECT 6 * 7'";
+  const environment = { PATH: process.env.PATH, HOME: orvel.home };
+  const { stdout } = spawnSync("sh", ["-c", script], {
+    cwd: join(shop.path, "app"),
+    env: environment,
+    encoding: "utf8",
+  });
+  expect(stdout).toMatch(/^Composer version .*\nshop\n42\n$/);
+});
+
 test("another web server and another PHP take over with all that the site has", { timeout: 60_000 }, async () => {
   const [, apacheVersion] = /-([\d.]+)/.exec(await findShipped("apache"))!;
   await send("SiteProvisionerService:swapServiceMain", shop, "http", "apache", apacheVersion!);
   await expect.poll(() => runsOn("apache", apacheVersion!), { timeout: 30_000, interval: 200 }).toBe(true);
   const { headers } = await openAt(shop.httpPort, "http://shop.local/");
   expect(headers.server).toContain("Apache");
+  const secureVisit = { headers: { "x-forwarded-proto": "https" }, redirect: "manual" } as const;
+  const folder = await fetch(`http://127.0.0.1:${shop.httpPort}/wp-admin`, secureVisit);
+  expect(folder.headers.get("location")).toMatch(/^https:.+\/wp-admin\/$/);
   expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
 
   await offerPhp();

@@ -1,4 +1,5 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -6,6 +7,7 @@ import type { AppState } from "../app/shared/types/AppState.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { createSite } from "./support/createSite.ts";
+import { findFreePorts } from "./support/findFreePorts.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 /** As much of WordPress as tells who is let in. */
@@ -154,6 +156,23 @@ test("a start that fails says why, and can be tried again", async () => {
   await button("Stop dental").waitFor();
   await button("Stop all").click();
   await page.getByText("0 sites running").waitFor();
+});
+
+test("a port that the router can't have is shown on a site's page, with a way around it", async () => {
+  const [port, securePort] = await findFreePorts(2);
+  const other = createServer().listen(port, "127.0.0.1");
+  await using blocked = await Orvel.start({ environment: { ORVEL_ROUTER_PORTS: `${port},${securePort}` } });
+  const address = await blocked.nextWindow();
+  await answerConsent(blocked);
+  await createSite(blocked, "shop", { "index.php": "Fresh" });
+  const opened = await openWindow(address);
+  await opened.getByRole("link", { name: "shop" }).click();
+  await opened.getByRole("button", { name: "Start site" }).click();
+  const banner = opened.getByRole("alert").filter({ hasText: "There is a port conflict with this site's domain." });
+  await banner.getByRole("button", { name: "Use localhost" }).click();
+  await expect.poll(() => banner.count()).toBe(0);
+  expect(await blocked.readRecord("router")).toEqual({ mode: "localhost" });
+  other.close();
 });
 
 test("a busy site's page is covered, and so is one whose services are being downloaded", async () => {

@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { OrvelNotRunningError } from "./errors.ts";
 import { sendCommand } from "./ipcClient.ts";
-import { getAppName } from "./places.ts";
+import { getAppName, getUserDataPath } from "./places.ts";
 import { setProgressLabel } from "./spinner.ts";
 
 const longestStartMs = 60_000;
@@ -32,11 +33,19 @@ export async function runWithAutoLaunch<Result>(operation: () => Promise<Result>
 export async function launchOrvel(): Promise<void> {
   const { spawn } = await import("node:child_process");
   const application = spawn(getOrvelExecutablePath(), [join(import.meta.dirname, "..", "main", "main.ts")], {
+    // The folder in which the user happens to be may be gone tomorrow.
+    cwd: homedir(),
+    env: getOrvelEnvironment(),
     detached: true,
     stdio: "ignore",
   });
   application.on("error", () => undefined);
   application.unref();
+}
+
+/** A shell can move settings elsewhere. Started from there, the application would open without its sites. */
+function getOrvelEnvironment(): NodeJS.ProcessEnv {
+  return process.platform === "linux" ? { ...process.env, XDG_CONFIG_HOME: dirname(getUserDataPath()) } : process.env;
 }
 
 /** Done when the application answers, be it with a failure. */

@@ -116,6 +116,7 @@ test("help and version stand on standard output", async () => {
 const saved = {
   b: { id: "b", name: "Blog", path: "~/blog", domain: "blog.local", services: { php: { version: "8.2.29" }, x: {} } },
   s: { id: "s", name: "A", path: "~/a", domain: "a.local", multiSite: "ms-subdir", protocol: "https" },
+  slip: null,
 };
 
 test("while the application is closed, its saved sites are shown", async () => {
@@ -204,7 +205,7 @@ Skipped site: News (Exporting DB)
   });
 });
 
-test("a closed application is started for a command that needs it", async () => {
+test("a closed application is started for a command that needs it, in its own place", async () => {
   const application = join(home, "application");
   const socketPath = join(home, "socket");
   const record = JSON.stringify({ socketPath, token: "t" });
@@ -216,12 +217,20 @@ const answer = (connection) => connection.once("data", (line) => {
   if (JSON.parse(line).cmd === "start") process.exit();
 });
 const { writeFileSync } = require("node:fs");
+// Fails anywhere but in the home folder.
+process.chdir("Orvel");
 require("node:net").createServer(answer).listen(${JSON.stringify(socketPath)}, () =>
-  writeFileSync(${JSON.stringify(join(home, "Orvel", "cli-connection-info.json"))}, ${JSON.stringify(record)}));
+  writeFileSync(process.env.XDG_CONFIG_HOME + "/Orvel/cli-connection-info.json", ${JSON.stringify(record)}));
 `,
     { mode: 0o700 },
   );
-  expect(await run(["start", "blog"], { ORVELWP_APP_BINARY: application })).toEqual({
+  const environment = {
+    ORVELWP_APP_BINARY: application,
+    // An installed launcher knows the right folder, the user's shell has another one.
+    ORVELWP_USER_DATA_PATH: join(home, "Orvel"),
+    XDG_CONFIG_HOME: join(home, "elsewhere"),
+  };
+  expect(await run(["start", "blog"], environment)).toEqual({
     status: 0,
     stderr: "",
     stdout: `Starting site: blog...
@@ -341,16 +350,16 @@ function runInTerminal(args: string[], environment: NodeJS.ProcessEnv = {}) {
   };
 }
 
-test("at a terminal, keys such as Ctrl-C reach the program, and the terminal is as before afterwards", async () => {
+test("a terminal is the program's own, with keys such as Ctrl-C, and is as before afterwards", async () => {
   await listen((connection, { type, data }) => {
-    if (type !== "stdin") connection.write('{"type":"stdout","data":"ready"}\n');
+    if (type !== "stdin") connection.write('{"type":"stdout","data":"one\\nline down, ready"}\n');
     else connection.write(`{"type":"done","exitCode":${data === "\u0003" ? 5 : 1}}\n`);
   });
   const { terminal, output } = runInTerminal(["cli", "blog", "--", "shell"]);
   terminal.onData((data) => {
     if (data.includes("ready")) terminal.write("\u0003");
   });
-  expect(await output).toMatch(/^readystatus 5\r\n[^]* icanon /);
+  expect(await output).toMatch(/^one\nline down, readystatus 5\r\n[^]*\nopost [^]* icanon /);
   expect(received[0]).toMatchObject({ flags: { tty: true, cols: 90, rows: 20 } });
 });
 

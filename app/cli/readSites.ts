@@ -73,7 +73,10 @@ function readSaved({ full }: ReadOptions): CliSite[] {
 
 function readRegistry(): StoredSite[] {
   const path = join(getUserDataPath(), "sites.json");
-  return existsSync(path) ? Object.values(JSON.parse(readFileSync(path, "utf8")) as Record<string, StoredSite>) : [];
+  if (!existsSync(path)) return [];
+  const entries = Object.values(JSON.parse(readFileSync(path, "utf8")) as Record<string, StoredSite | null>);
+  // People edit the file too. The application deals with their slips when it starts.
+  return entries.filter((entry): entry is StoredSite => typeof entry?.name === "string");
 }
 
 function toFlags({ full }: ReadOptions): { full: true } | undefined {

@@ -14,7 +14,20 @@ export async function runWpCli(site: string, words: string[]): Promise<number> {
     return 1;
   }
 
-  // Ctrl-C then reaches WP-CLI, or the pager that it runs, as it would without us.
+  try {
+    const exitCode = await runJoined([site, ...wpCliArgs]);
+    return typeof exitCode === "number" ? exitCode : 0;
+  } catch (error) {
+    const appName = getAppName();
+    const isClosed = error instanceof OrvelNotRunningError;
+    const message = isClosed ? `${appName} is not running. Start ${appName} and try again.` : (error as Error).message;
+    printErrorLine(`Error: ${message}`);
+    return 1;
+  }
+}
+
+/** The terminal, if there is one, is WP-CLI's until it ends. */
+async function runJoined(args: string[]): Promise<unknown> {
   const isRaw = isInteractiveTerminal();
   const restoreTerminal = () => {
     if (isRaw) process.stdin.setRawMode(false);
@@ -23,21 +36,23 @@ export async function runWpCli(site: string, words: string[]): Promise<number> {
     restoreTerminal();
     process.exit(interruptedStatus);
   };
-  if (isRaw) process.stdin.setRawMode(true);
   process.on("SIGINT", interrupt);
   try {
-    const exitCode = await sendStreamingCommand("cli", [site, ...wpCliArgs], process);
-    return typeof exitCode === "number" ? exitCode : 0;
-  } catch (error) {
-    const appName = getAppName();
-    const isClosed = error instanceof OrvelNotRunningError;
-    const message = isClosed ? `${appName} is not running. Start ${appName} and try again.` : (error as Error).message;
-    printErrorLine(`Error: ${message}`);
-    return 1;
+    if (isRaw) await handOverTerminal();
+    return await sendStreamingCommand("cli", args, process);
   } finally {
     restoreTerminal();
     process.off("SIGINT", interrupt);
   }
+}
+
+/** Ctrl-C then reaches WP-CLI, or the pager that it runs, as it would without us. */
+async function handOverTerminal(): Promise<void> {
+  process.stdin.setRawMode(true);
+  if (process.platform === "win32") return;
+  // In this mode a line feed still begins a new line, where an editor only means one line down.
+  const { spawnSync } = await import("node:child_process");
+  spawnSync("stty", ["-opost"], { stdio: ["inherit", "ignore", "ignore"] });
 }
 
 function printUsageError(site: string, strayWords: string[]): void {

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { randomInt } from "node:crypto";
 import { once } from "node:events";
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createInterface } from "node:readline";
@@ -49,6 +50,8 @@ export class Orvel {
         ORVEL_SHELL_ANSWERS: answersPath,
         ORVEL_HOSTS_FILE: join(home, "hosts"),
         ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
+        // Other tests start sites at the same time. Above lie the ports that systems give away themselves.
+        ORVEL_FIRST_SITE_PORT: String(randomInt(230, 320) * 100),
         PATH: join(home, "bin") + delimiter + process.env.PATH,
         ...options.environment,
       },
@@ -106,7 +109,21 @@ export class Orvel {
     const impatience = setTimeout(() => this.process.kill("SIGKILL"), 10_000);
     await this.ended();
     clearTimeout(impatience);
+    await endServersOf(this.home);
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+/** A database that is told to end while it starts never does. */
+async function endServersOf(home: string): Promise<void> {
+  for (const pid of await readdir("/proc").catch(() => [])) {
+    const program = await readlink(join("/proc", pid, "exe")).catch(() => "");
+    if (!program.startsWith(join(home, "/"))) continue;
+    try {
+      process.kill(Number(pid), "SIGKILL");
+    } catch {
+      // It has just ended by itself.
+    }
   }
 }
 

@@ -1,9 +1,10 @@
-import { mkdirSync, symlinkSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readdirSync, symlinkSync } from "node:fs";
+import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../shared/models/Site.ts";
 import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
+import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { SiteWorkshop } from "../siteProvisioner/testing/SiteWorkshop.ts";
 import { AddSiteService } from "./AddSiteService.ts";
@@ -20,13 +21,21 @@ beforeEach(() => {
   startNewSite.mockReset().mockResolvedValue(undefined);
   recorded.length = 0;
   workshop = new SiteWorkshop();
-  const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
-  service = new AddSiteService(
-    Object.create(workshop.services, { siteProvisioner: { value: siteProvisioner } }) as Services,
-    { trackEvent: (event, properties) => record(event, properties)(), trackEventWithStatus: record },
-  );
+  service = createService();
 });
 afterEach(() => workshop.close());
+
+/** As each start of the application does. */
+function createService(): AddSiteService {
+  const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
+  return new AddSiteService(
+    Object.create(workshop.services, {
+      siteProvisioner: { value: siteProvisioner },
+      deleteSite: { value: new DeleteSiteService(workshop.services) },
+    }) as Services,
+    { trackEvent: (event, properties) => record(event, properties)(), trackEventWithStatus: record },
+  );
+}
 
 function request(newSiteInfo: Partial<NewSiteInfo>, more: object = {}) {
   const { siteName = "Shop", siteDomain = "shop.local", sitePath = "~/Sites/shop" } = newSiteInfo;
@@ -51,6 +60,7 @@ test.each([
   [{ sitePath: "~/" }, 'The path "~/" holds your home folder.'],
   [{ sitePath: "~/.." }, 'The path "~/.." holds your home folder.'],
   [{ sitePath: "~/Sites" }, 'The path "~/Sites" holds the site "bakery".'],
+  [{ sitePath: "~/../data/run" }, "holds data of Orvel itself"],
   [{ sitePath: "~/Sites/bakery/app/public/shop" }, 'lies in the site "bakery"'],
   [{ sitePath: "~/link/bakery/shop" }, 'lies in the site "bakery"'],
 ])("%j is refused before anything happens", async (newSiteInfo, message) => {
@@ -61,6 +71,41 @@ test.each([
   await expect(service.addSite(request(newSiteInfo))).rejects.toThrow(message);
   expect(listSites()).toHaveLength(1);
   expect(workshop.news).toEqual([]);
+});
+
+test("a record without a folder, as people write them into the file, stands in nobody's way", async () => {
+  workshop.services.userData.set("sites", { gap: { id: "gap", name: "Gap" } });
+  // An empty path would lead to the folder in which the application runs.
+  await service.addSite(request({ sitePath: resolve("shop") }));
+  expect(listSites().map(({ name }) => name)).toEqual(["Gap", "Shop"]);
+});
+
+test.each(["", "Иван", "x".repeat(61)])("WordPress is not given the administrator %j", async (adminUsername) => {
+  const wpCredentials = { adminUsername, adminPassword: "bread", adminEmail: "ann@example.test" };
+  const message = "WordPress can't have an administrator named";
+  await expect(service.addSite(request({}, { wpCredentials, installWP: true }))).rejects.toThrow(message);
+  expect(listSites()).toEqual([]);
+});
+
+test("what the application's end cuts short goes at its next start, and nothing else does", async () => {
+  const folder = join(workshop.folder, "home", "project");
+  workshop.write({ [join(folder, "notes.txt")]: "" });
+  startNewSite.mockImplementationOnce(async ({ paths }) => {
+    workshop.write({ [join(paths.webRoot, "index.php")]: "" });
+    service.onDestroy();
+    throw new Error("The application is quitting.");
+  });
+  await expect(service.addSite(request({ sitePath: folder }))).rejects.toThrow("quitting");
+
+  service = createService();
+  await service.removeUnfinishedSite();
+  expect(listSites()).toEqual([]);
+  expect(readdirSync(folder)).toEqual(["notes.txt"]);
+  expect(workshop.errors).toEqual([expect.stringContaining('The site "Shop" was not finished')]);
+
+  await service.addSite(request({ sitePath: folder }));
+  await createService().removeUnfinishedSite();
+  expect(listSites()).toHaveLength(1);
 });
 
 test("sites are made one after the other, each tested at its turn, and a failure holds up none", async () => {

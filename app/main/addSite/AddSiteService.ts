@@ -14,11 +14,13 @@ import type { Services } from "../serviceContainer/Services.ts";
 import { defaultGroupId } from "../sites/organization/siteGroups.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
-import { checkNewSite } from "./checkNewSite.ts";
+import { checkAdministrator, checkNewSite } from "./checkNewSite.ts";
+import { UnfinishedSite } from "./UnfinishedSite.ts";
 
 type Collaborators = Pick<
   Services,
   | "browserManager"
+  | "deleteSite"
   | "desktopShell"
   | "httpGateway"
   | "jobs"
@@ -28,6 +30,7 @@ type Collaborators = Pick<
   | "siteProvisioner"
   | "siteQueue"
   | "sitesOrganization"
+  | "userData"
 > &
   Partial<Pick<Services, "graphql">>;
 
@@ -45,6 +48,7 @@ export class AddSiteService {
   readonly #logger: Logger;
   readonly #analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus">;
   readonly #turns = new KeyedLock();
+  readonly #unfinishedSite: UnfinishedSite;
 
   constructor(
     services: Collaborators,
@@ -53,6 +57,7 @@ export class AddSiteService {
     this.#services = services;
     this.#analytics = analytics;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
+    this.#unfinishedSite = new UnfinishedSite(services);
   }
 
   listen(): void {
@@ -70,6 +75,15 @@ export class AddSiteService {
       addSiteTypeDefs,
       createAddSiteResolvers((request) => this.#startJob(request)),
     );
+  }
+
+  onDestroy(): void {
+    this.#unfinishedSite.onDestroy();
+  }
+
+  /** Takes away the site that the end of an earlier run has cut short. Never fails. */
+  removeUnfinishedSite(): Promise<void> {
+    return this.#turns.run("add", () => this.#unfinishedSite.remove());
   }
 
   /** Done when the site runs. */
@@ -101,15 +115,19 @@ export class AddSiteService {
   async #addSite(request: AddSiteRequest): Promise<Site> {
     const { httpGateway, siteProvisioner, siteQueue } = this.#services;
     const { wpCredentials, siteLanguage, installWP = true } = request;
+    await this.#unfinishedSite.remove();
     const phases = new Phases(performance.now());
     const { site, track } = this.#register(request);
     await siteQueue.run(site.id, async () => {
       const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
-      // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
-      await siteProvisioner.startNewSite(site, installer && (() => installer.addFiles(contentOptions)));
-      phases.done("services");
-      const domain = siteProvisioner.openDomain();
-      if (installer) await this.#installWordPress(installer);
+      const { domain } = await this.#unfinishedSite.keepInMind(site, async () => {
+        // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
+        await siteProvisioner.startNewSite(site, installer && (() => installer.addFiles(contentOptions)));
+        phases.done("services");
+        const domain = siteProvisioner.openDomain();
+        if (installer) await this.#installWordPress(installer);
+        return { domain };
+      });
       phases.done("WordPress");
       await domain;
       phases.done("domain");
@@ -122,13 +140,14 @@ export class AddSiteService {
   }
 
   /** From here on everyone sees the new site. */
-  #register({ newSiteInfo, operationMeta, goToSite }: AddSiteRequest): {
+  #register({ newSiteInfo, operationMeta, goToSite, installWP, wpCredentials }: AddSiteRequest): {
     site: Site;
     track?: (status: string) => void;
   } {
     const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
     try {
       checkNewSite(newSiteInfo, Object.values(siteData.getSites()));
+      if (installWP !== false) checkAdministrator(wpCredentials);
       const site = createSite(newSiteInfo);
       const track =
         operationMeta?.source === "create-site/new-site"

@@ -1,7 +1,7 @@
 import { isAbsolute } from "node:path";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import type { Site } from "../../shared/models/Site.ts";
-import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
+import type { AddSiteRequest, NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
 import { findForeignContent, findOuterSite } from "./siteFolders.ts";
 
 /** Throws when there can't be a new site with this name, domain and folder beside the others. */
@@ -23,6 +23,12 @@ export function checkNewSite({ siteName, siteDomain, sitePath }: NewSiteInfo, si
   if (outerSite) {
     throw new Error(`A site needs a folder of its own. The path "${sitePath}" lies in the site "${outerSite.name}".`);
   }
+}
+
+/** Throws when WordPress can't have an administrator of this name. Only plain letters and their accents count there. */
+export function checkAdministrator({ adminUsername }: AddSiteRequest["wpCredentials"]): void {
+  if (adminUsername.length <= 60 && /[\p{Script=Latin}\d_.@-]/u.test(adminUsername)) return;
+  throw new Error(`WordPress can't have an administrator named "${adminUsername}".`);
 }
 
 function isSameText(one: string | undefined, other: string): boolean {

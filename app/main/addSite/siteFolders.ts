@@ -4,21 +4,23 @@ import type { Site } from "../../shared/models/Site.ts";
 import { processContext } from "../../shared/processContext.ts";
 
 /**
- * Names what a folder holds besides one site: the user's home folder, a whole drive or another site. Such a folder can't
- * be a site's own, and must never go to the trash with it.
+ * Names what a folder holds besides one site: the user's home folder, a whole drive, data of the application or another
+ * site. Such a folder can't be a site's own, and must never go to the trash with it.
  */
 export function findForeignContent(folder: string, otherSites: Site[]): string | undefined {
   const path = toRealPath(folder);
   if (holds(path, toRealPath(processContext.homePath!))) return "your home folder";
   if (path === dirname(path)) return "a whole drive";
-  const other = otherSites.find(({ longPath }) => holds(path, toRealPath(longPath)));
+  const dataPath = toRealPath(processContext.shellPaths!.userDataPath);
+  if (holds(path, dataPath) || holds(dataPath, path)) return "data of Orvel itself";
+  const other = otherSites.find(({ longPath }) => longPath && holds(path, toRealPath(longPath)));
   return other && `the site "${other.name}"`;
 }
 
 /** The site in whose folder this one lies. */
 export function findOuterSite(folder: string, otherSites: Site[]): Site | undefined {
   const path = toRealPath(folder);
-  return otherSites.find(({ longPath }) => holds(toRealPath(longPath), path));
+  return otherSites.find(({ longPath }) => longPath && holds(toRealPath(longPath), path));
 }
 
 /** Also true for the folder itself. */

@@ -106,6 +106,7 @@ test.runIf(process.platform === "linux")("a certificate is trusted by the system
   install("update-ca-certificates", `echo updated >>"${folder}/log"`);
   install("certutil", `echo "$2" >>"${folder}/log"`);
   vi.stubEnv("PATH", programs + delimiter + process.env.PATH);
+  vi.stubEnv("XDG_DATA_HOME", "");
 
   class Notification {
     show() {}

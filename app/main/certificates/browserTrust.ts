@@ -1,11 +1,8 @@
-import { globSync } from "node:fs";
+import { existsSync, globSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 
-/** The files of certificates that browsers keep on Linux, where they don't ask the system. */
+/** The files of certificates that single browsers keep on Linux, where they don't ask the system. */
 const databases = [
-  // Chromium and its relatives
-  ".pki/nssdb/cert9.db",
-  ".local/share/pki/nssdb/cert9.db",
   "snap/*/current/.pki/nssdb/cert9.db",
   // Firefox, by profile
   ".mozilla/firefox/*/cert9.db",
@@ -18,8 +15,17 @@ const databases = [
 export function listBrowserTrustCommands(homePath: string, domain: string, certificatePath: string): string[][] {
   // Chromium trusts a server's own certificate by the second letter, Firefox by the first.
   const args = ["-A", "-t", "CP,,", "-n", `orvel-${domain}`, "-i", certificatePath];
-  return globSync(databases, { cwd: homePath }).map((database) => {
-    const folder = dirname(join(homePath, database));
-    return ["certutil", "-d", `sql:${folder}`, ...args];
-  });
+  const folders = globSync(databases, { cwd: homePath }).map((database) => dirname(join(homePath, database)));
+  return [...findSharedFolders(homePath), ...folders].map((folder) => ["certutil", "-d", `sql:${folder}`, ...args]);
+}
+
+/** Chromium and its relatives have their certificates in common. */
+function findSharedFolders(homePath: string): string[] {
+  const dataPath = process.env.XDG_DATA_HOME || join(homePath, ".local", "share");
+  const oldFolder = join(homePath, ".pki", "nssdb");
+  const folders = [oldFolder, join(dataPath, "pki", "nssdb")].filter((folder) => existsSync(folder));
+  if (folders.length > 0) return folders;
+  // They make one for their first secure page, unless they find the folder at its old place.
+  mkdirSync(oldFolder, { recursive: true, mode: 0o700 });
+  return [oldFolder];
 }

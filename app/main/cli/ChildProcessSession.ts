@@ -55,6 +55,9 @@ export class ChildProcessSession implements PipeSession {
 
   kill(): void {
     const { pid } = this.#child;
-    if (pid !== undefined && !this.#hasEnded) signalTree(pid, "SIGTERM");
+    if (pid === undefined || this.#hasEnded) return;
+    // Nobody reads any more, and the end is reported only after the last output.
+    this.resume();
+    signalTree(pid, "SIGTERM");
   }
 }

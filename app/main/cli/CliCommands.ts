@@ -9,7 +9,7 @@ import { toCliSite, toCliSiteDetail } from "./toCliSite.ts";
 export type CommandCollaborators = Pick<Services, "siteData" | "siteProcessManager" | "siteQueue"> &
   CreateSiteCollaborators;
 
-/** In all others but "running" something is at work on the site, and a start would end its servers under it. */
+/** In all others but "running" something is at work on the site, and its servers must not end under it. */
 const startableStatuses: SiteStatus[] = ["halted", "stalled", "provisioning_error", "wordpress_install_error"];
 
 /** The commands that have one answer. They do what the same buttons in the window do. */
@@ -32,12 +32,14 @@ export class CliCommands {
         return await createSite(argument, flags, this.#services);
       case "start": {
         const site = this.resolveSite(argument);
-        await this.#start(site);
+        await this.#change(site, async (status) => {
+          if (status !== "running") await this.#services.siteProcessManager.start(site);
+        });
         return { id: site.id, name: site.name, status: "starting" };
       }
       case "stop": {
         const site = this.resolveSite(argument);
-        await this.#services.siteProcessManager.stop(site);
+        await this.#change(site, () => this.#services.siteProcessManager.stop(site));
         return { id: site.id, name: site.name, status: "stopping" };
       }
       case "start-all":
@@ -66,16 +68,15 @@ export class CliCommands {
     return Object.values(siteData.getSites()).map((site) => describe(site, statuses[site.id] ?? "halted", flags));
   }
 
-  /** Waits for what is going on with the site. One that runs by then needs nothing more. */
-  async #start(site: Site): Promise<void> {
+  /** Waits for its turn. Some work on a site takes none and shows only in the site's status. */
+  async #change(site: Site, change: (status: SiteStatus) => Promise<void>): Promise<void> {
     const { siteProcessManager, siteQueue } = this.#services;
     await siteQueue.run(site.id, async () => {
       const status = siteProcessManager.getSiteStatus(site);
-      if (status === "running") return;
-      if (!startableStatuses.includes(status)) {
+      if (status !== "running" && !startableStatuses.includes(status)) {
         throw new Error(`Site "${site.name}" is busy (${siteStatusText(status)}). Try again when that is done.`);
       }
-      await siteProcessManager.start(site);
+      await change(status);
     });
   }
 

@@ -112,7 +112,9 @@ test("start and stop reach the sites for which that makes sense; the others are 
 
   // Nothing to do, and nothing that could be done without harm.
   expect(await ask("start", ["Blog"])).toMatchObject({ ok: true });
-  expect(await ask("start", ["Café"])).toMatchObject({ ok: false, error: expect.stringContaining("busy") as string });
+  for (const cmd of ["start", "stop"]) {
+    expect(await ask(cmd, ["Café"])).toMatchObject({ ok: false, error: expect.stringContaining("busy") as string });
+  }
   host.statuses["site-1"] = "running";
   expect(await ask("start-all")).toMatchObject({ ok: true });
   expect(host.changes).toHaveLength(4);
@@ -236,6 +238,18 @@ test.each([
   await vi.waitFor(() => expect([isAlive("child"), isAlive("parent")]).toEqual([true, true]), 5000);
   client.connection.destroy();
   await vi.waitFor(() => expect([isAlive("child"), isAlive("parent")]).toEqual([false, false]), 5000);
+});
+
+test.each([
+  ["on pipes", false],
+  ["in a terminal", true],
+])("a client that leaves while output waits for it keeps nothing open %s", async (_name, tty) => {
+  const client = new Client();
+  client.request({ cmd: "cli", args: ["Blog", "/bin/sh", "-c", "echo $$ > parent; yes"], flags: { tty } });
+  await vi.waitFor(() => expect(isAlive("parent")).toBe(true), 5000);
+  await delay(500);
+  client.connection.destroy();
+  await vi.waitFor(() => expect(host.usage).toHaveLength(1), 5000);
 });
 
 /** Runs a script of the shell for someone at a terminal. */

@@ -18,7 +18,8 @@ export async function joinSession(
     const frames = new ByteFrames(type);
     outputs.push(frames);
     return (data: Buffer) => {
-      if (!connection.write(frames.encode(data))) session.pause();
+      // A program whose client has left ends only when all its output has been read.
+      if (!connection.write(frames.encode(data)) && !connection.destroyed) session.pause();
     };
   };
   const separate = () => {

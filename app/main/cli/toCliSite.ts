@@ -20,7 +20,10 @@ export function toCliSiteDetail(site: Site, status: string): CliSiteDetail {
     multiSite: toMultiSiteType(multiSite),
     protocol: protocol ?? "http",
     services: Object.fromEntries(
-      site.getServices().map(({ name: serviceName, version }) => [serviceName, { name: serviceName, version }]),
+      Object.entries(site.services).map(([key, service]) => [
+        key,
+        { name: service.name ?? key, version: service.version },
+      ]),
     ),
     paths: { app, webRoot, logs, runData, conf, confTemplates, sql },
   };

@@ -1,5 +1,4 @@
-import { existsSync } from "node:fs";
-import { copyFile, mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join, relative, sep } from "node:path";
 import type Handlebars from "handlebars";
@@ -20,7 +19,10 @@ type Variables = Record<string, unknown>;
 const templateEnding = ".hbs";
 const require = createRequire(import.meta.url);
 
-/** Makes the configuration that a site's servers read, out of the templates that the site keeps in its folder. */
+/**
+ * Makes the configuration that a site's servers read, out of the templates that the site keeps in its folder. A start
+ * waits for these few small files, and each detour through another thread takes longer than reading one.
+ */
 export class ConfigTemplatesService {
   readonly #vuzererorServices: Services["vuzererorServices"];
   readonly #logger: Logger;
@@ -56,7 +58,7 @@ export class ConfigTemplatesService {
       os: { windows: process.platform === "win32" },
       site: { ...site.toJSON(), path: formatHomePath(site.path) },
     });
-    const files = await listFiles(templatesFolder);
+    const files = listFiles(templatesFolder);
     const first = files.slice(0, 10);
     this.#logger.debug("Compiling templates.", { templatesFolder, outputFolder, count: files.length, first });
     if (!files.some(isTemplate)) {
@@ -69,37 +71,38 @@ export class ConfigTemplatesService {
         this.#logger.error("Could not copy a whole configuration folder.", { error });
       }
     }
-    const results = await Promise.allSettled(
-      files.map((file) => compileFile(join(templatesFolder, file), join(outputFolder, file), context)),
-    );
-    for (const [index, result] of results.entries()) {
-      if (result.status === "fulfilled") continue;
-      this.#logger.error("Could not make a configuration file.", { template: join(templatesFolder, files[index]!) });
-      throw result.reason;
+    for (const file of files) {
+      const template = join(templatesFolder, file);
+      try {
+        compileFile(template, join(outputFolder, file), context);
+      } catch (error) {
+        this.#logger.error("Could not make a configuration file.", { template });
+        throw error;
+      }
     }
   }
 
   /** On the configuration of a MySQL server. */
-  async stripRemovedMysqlOptions({ binVersion, configPath }: VuzererorService): Promise<void> {
+  stripRemovedMysqlOptions({ binVersion, configPath }: VuzererorService): void {
     const path = join(configPath, "my.cnf");
     if (!existsSync(path)) return;
-    const text = await readFile(path, "utf8");
+    const text = readFileSync(path, "utf8");
     const stripped = stripRemovedOptions(text, binVersion);
-    if (stripped !== text) await writeFile(path, stripped);
+    if (stripped !== text) writeFileSync(path, stripped);
   }
 
-  async useSmtpOnWindows(site: Site, php: VuzererorService): Promise<void> {
+  useSmtpOnWindows(site: Site, php: VuzererorService): void {
     if (process.platform !== "win32") return;
-    const { path, text } = await readPhpIni(php);
-    await writeFile(path, sendMailsToPort(text, this.#getMailCatcher(site)?.ports?.SMTP?.[0]));
+    const { path, text } = readPhpIni(php);
+    writeFileSync(path, sendMailsToPort(text, this.#getMailCatcher(site)?.ports?.SMTP?.[0]));
   }
 
   /** Makes PHP run the application's own file before every script. */
-  async injectPhpAutoPrepend(_site: Site, php: VuzererorService): Promise<void> {
-    const { path, text } = await readPhpIni(php);
+  injectPhpAutoPrepend(_site: Site, php: VuzererorService): void {
+    const { path, text } = readPhpIni(php);
     const bootstrapPath = join(getSafePath(processContext.shellPaths!.resourcesPath), "orvel-bootstrap.php");
     const changed = setAutoPrependFile(text, bootstrapPath.replaceAll(sep, "/"));
-    if (changed) await writeFile(path, changed);
+    if (changed) writeFileSync(path, changed);
     else this.#logger.warn(`Cannot add Orvel's auto_prepend_file as it was already found in "${path}"`);
   }
 
@@ -109,10 +112,10 @@ export class ConfigTemplatesService {
     const variables = isPhp ? this.#renewMailVariables(site, configVariables) : configVariables;
     await this.compileConfigTemplates(site, siteConfigTemplatePath, configPath, variables);
     if (isPhp) {
-      await this.injectPhpAutoPrepend(site, service);
-      await this.useSmtpOnWindows(site, service);
+      this.injectPhpAutoPrepend(site, service);
+      this.useSmtpOnWindows(site, service);
     }
-    if (serviceName === "mysql") await this.stripRemovedMysqlOptions(service);
+    if (serviceName === "mysql") this.stripRemovedMysqlOptions(service);
   }
 
   /** Older PHP packages name the mail catcher of their time. */
@@ -137,32 +140,41 @@ export class ConfigTemplatesService {
 const isTemplate = (file: string): boolean => file.endsWith(templateEnding);
 
 /** All files at any depth, by their paths in the folder. What a file manager or an editor hides there is left out. */
-async function listFiles(folder: string): Promise<string[]> {
+function listFiles(folder: string): string[] {
   if (!existsSync(folder)) return [];
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  return entries
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => !entry.isDirectory())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
     .filter((path) => !path.split(sep).some((name) => name.startsWith(".")));
 }
 
-async function compileFile(source: string, target: string, context: Variables): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
+function compileFile(source: string, target: string, context: Variables): void {
+  mkdirSync(dirname(target), { recursive: true });
   if (!isTemplate(source)) {
-    if (!holdsContent(target, await readFile(source))) await copyFile(source, target);
+    if (!holdsContent(target, readFileSync(source))) copyFileSync(source, target);
     return;
   }
-  // The package's main entry consists of many files, which take five times as long to load as this one.
-  const { compile } = require("handlebars/dist/handlebars.js") as typeof Handlebars;
-  const render = compile<Variables>(await readFile(source, "utf8"), { noEscape: true });
   const path = target.slice(0, -templateEnding.length);
-  const text = render(context);
-  if (!holdsContent(path, text)) await writeFile(path, text);
+  const text = parseTemplate(readFileSync(source, "utf8"))(context);
+  if (!holdsContent(path, text)) writeFileSync(path, text);
 }
 
-async function readPhpIni({ configPath }: VuzererorService): Promise<{ path: string; text: string }> {
+/** Most sites have the same templates, by which they are kept here. */
+const parsedTemplates = new Map<string, HandlebarsTemplateDelegate<Variables>>();
+
+function parseTemplate(text: string): HandlebarsTemplateDelegate<Variables> {
+  const parsed = parsedTemplates.get(text);
+  if (parsed) return parsed;
+  // The package's main entry consists of many files, which take five times as long to load as this one.
+  const { compile } = require("handlebars/dist/handlebars.js") as typeof Handlebars;
+  const template = compile<Variables>(text, { noEscape: true });
+  parsedTemplates.set(text, template);
+  return template;
+}
+
+function readPhpIni({ configPath }: VuzererorService): { path: string; text: string } {
   const path = join(configPath, "php.ini");
-  const text = await readFile(path, "utf8");
+  const text = readFileSync(path, "utf8");
   if (!text) throw new Error(`PHP ini file not found at "${path}"`);
   return { path, text };
 }

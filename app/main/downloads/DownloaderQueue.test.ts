@@ -252,6 +252,25 @@ test("runs take turns, and what two of them need is downloaded once", async () =
   expect(showErrorBox).toHaveBeenCalledTimes(1);
 });
 
+test("who cancels one site's downloads leaves another site with all that it needs", async () => {
+  const start = (siteId: string, ...items: ReturnType<typeof item>[]) => {
+    DownloaderQueue.getInstance(new HttpGateway({}), queue.id, siteId);
+    for (const each of items) queue.addItem(each);
+    return queue.run({ rejectOnCancel: true }).catch((error: Error) => error.message);
+  };
+  const manifest = item("package", "x");
+  const programs = item("programs", (_, response) => response.write("first"));
+  const onCancel = () => rmSync(manifest.dest);
+  const runs = [start("one", manifest, { ...programs, onCancel } as typeof programs), start("two", manifest, programs)];
+  await vi.waitFor(() => expect(states()).toContain("done in-progress"));
+  expect(updates.at(-1)![1]).toBe("one");
+  item("programs", "y");
+  cancel();
+  expect(await Promise.all(runs)).toEqual(["download canceled", undefined]);
+  expect(written()).toEqual(["package", "programs"]);
+  expect(updates.at(-1)).toEqual([[], "two"]);
+});
+
 test("builds that ship download over a secure connection only", async () => {
   vi.stubEnv("NODE_ENV", "production");
   queue.addItem(item("file", ""));
@@ -271,7 +290,10 @@ test("callers can change what windows see of an item, and a queue stays with its
   const addIpcAsyncListener = getQueue as unknown as Services["addIpcAsyncListener"];
   new DownloaderService({ httpGateway: new HttpGateway({}), addIpcAsyncListener }).listen();
   const [, answer] = getQueue.mock.lastCall!;
+  updates = [];
   expect([answer(queue.id), answer("unknown")]).toEqual([[expect.objectContaining({ label: "file" })], []]);
+  // Only the event tells whose downloads these are.
+  expect(updates).toEqual([[[expect.objectContaining({ label: "file" })], "site"]]);
   queue.clear();
   expect(answer(queue.id)).toEqual([]);
 });

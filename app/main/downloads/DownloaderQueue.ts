@@ -13,6 +13,12 @@ type NewItem = Pick<DownloadItem, "label" | "url" | "extract" | "dest" | "size">
   };
 type QueuedItem = NewItem & DownloadItem;
 
+/** What one caller asks for. */
+interface Run {
+  siteId: string | null;
+  items: QueuedItem[];
+}
+
 /** A download's end that the user knows of already, from cancelling it or from the queue's own dialog. */
 export class DownloadError extends Error {
   override readonly name = "DownloadError";
@@ -32,11 +38,9 @@ export class DownloaderQueue {
   static readonly #turns = new KeyedLock();
 
   readonly id: string;
-  /** The site that the downloads are for. */
-  siteId: string | null = null;
   readonly #httpGateway: Pick<HttpGateway, "request">;
-  /** The items of each run that has not ended, and last those of the next run. */
-  #batches: QueuedItem[][] = [[]];
+  /** Those that have not ended, in the order of their turns, and last the next one, to which items are added. */
+  #runs: Run[] = [{ siteId: null, items: [] }];
   readonly #downloads = new WeakMap<QueuedItem, Promise<void>>();
 
   private constructor(httpGateway: Pick<HttpGateway, "request">, id: string) {
@@ -48,12 +52,17 @@ export class DownloaderQueue {
   static getInstance(httpGateway: Pick<HttpGateway, "request">, id: string, siteId?: string | null): DownloaderQueue {
     const queue = DownloaderQueue.#queues.get(id) ?? new DownloaderQueue(httpGateway, id);
     DownloaderQueue.#queues.set(id, queue);
-    if (siteId) queue.siteId = siteId;
+    if (siteId) queue.#runs.at(-1)!.siteId = siteId;
     return queue;
   }
 
+  /** The site that the queue is at work for, else the one that asked last. */
+  get siteId(): string | null {
+    return this.#runs[0]!.siteId;
+  }
+
   get queue(): readonly QueuedItem[] {
-    return [...new Set(this.#batches.flat())];
+    return [...new Set(this.#runs.flatMap(({ items }) => items))];
   }
 
   /** What another run already brings to the same place is not downloaded again; the next run then waits for it. */
@@ -63,19 +72,19 @@ export class DownloaderQueue {
       return;
     }
     const known = this.queue.find((each) => isSame(each, item) && each.dest === item.dest && each.status !== "aborted");
-    this.#batches.at(-1)!.push(known ?? { progress: 0, downloaded: 0, status: "waiting", ...item });
-    this.#sendUpdate();
+    this.#runs.at(-1)!.items.push(known ?? { progress: 0, downloaded: 0, status: "waiting", ...item });
+    this.sendUpdate();
   }
 
   updateItem(item: Pick<DownloadItem, "id" | "url">, changes: Partial<QueuedItem>): void {
     const queued = this.queue.find((each) => isSame(each, item));
     if (queued) Object.assign(queued, changes);
-    this.#sendUpdate();
+    this.sendUpdate();
   }
 
   clear(): void {
-    this.#batches = [[]];
-    this.#sendUpdate();
+    this.#runs = [{ siteId: this.siteId, items: [] }];
+    this.sendUpdate();
   }
 
   /**
@@ -83,19 +92,26 @@ export class DownloaderQueue {
    * does. When the user cancels an item the run ends there too, and fails only with `rejectOnCancel`.
    */
   async run({ rejectOnCancel = false }: { rejectOnCancel?: boolean } = {}): Promise<void> {
-    const batch = this.#batches.at(-1)!;
-    if (batch.length === 0) return;
-    this.#batches.push([]);
+    const run = this.#runs.at(-1)!;
+    if (run.items.length === 0) return;
+    this.#runs.push({ siteId: run.siteId, items: [] });
     try {
-      await DownloaderQueue.#turns.run(this.id, async () => {
-        for (const item of batch) await this.#downloadOnce(item);
-      });
+      await DownloaderQueue.#turns.run(this.id, () => this.#downloadAll(run.items));
     } catch (error) {
-      const isCanceled = error instanceof DownloadError && error.message === cancelMessage;
-      if (rejectOnCancel || !isCanceled) throw error;
+      if (rejectOnCancel || !isCancellation(error)) throw error;
     } finally {
-      this.#batches = this.#batches.filter((each) => each !== batch);
-      this.#sendUpdate();
+      this.#runs = this.#runs.filter((each) => each !== run);
+      this.sendUpdate();
+    }
+  }
+
+  async #downloadAll(items: QueuedItem[]): Promise<void> {
+    try {
+      for (const item of items) await this.#downloadOnce(item);
+    } catch (error) {
+      // The next run may still want these files, and what is left of them may be of no use.
+      if (isCancellation(error)) for (const item of items) this.#downloads.delete(item);
+      throw error;
     }
   }
 
@@ -147,14 +163,19 @@ export class DownloaderQueue {
 
   #change(item: QueuedItem, changes: Partial<DownloadItem>): void {
     Object.assign(item, changes);
-    this.#sendUpdate();
+    this.sendUpdate();
   }
 
-  #sendUpdate(): void {
+  /** Tells the windows what is in the queue, and for which site. */
+  sendUpdate(): void {
     const items = [...this.queue];
     sendIPCEvent("downloaderQueue.update", items, this.siteId);
     sendIPCEvent(`downloaderQueue.${this.id}.update`, items, this.siteId);
   }
+}
+
+function isCancellation(error: unknown): boolean {
+  return error instanceof DownloadError && error.message === cancelMessage;
 }
 
 function isSame(one: Pick<DownloadItem, "id" | "url">, other: Pick<DownloadItem, "id" | "url">): boolean {

@@ -12,8 +12,11 @@ export class DownloaderService {
 
   listen(): void {
     const { httpGateway, addIpcAsyncListener } = this.#services;
-    addIpcAsyncListener(ipcEvents.DOWNLOADER_SERVICE.GET_QUEUE, (queueId) => [
-      ...DownloaderQueue.getInstance(httpGateway, queueId).queue,
-    ]);
+    addIpcAsyncListener(ipcEvents.DOWNLOADER_SERVICE.GET_QUEUE, (queueId) => {
+      const queue = DownloaderQueue.getInstance(httpGateway, queueId);
+      // The answer does not tell which site the downloads are for.
+      queue.sendUpdate();
+      return [...queue.queue];
+    });
   }
 }

@@ -1,8 +1,9 @@
 import { once } from "node:events";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import type { Logger } from "../../shared/logging.ts";
+import { createServer } from "../../shell/nodeHttp.ts";
 import { isSameSecret } from "../_helpers/isSameSecret.ts";
 import type { GraphQLEngine, GraphQLRequest } from "./GraphQLEngine.ts";
 import type { WebSocketEndpoint } from "./WebSocketEndpoint.ts";

@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { setTimeout as delay } from "node:timers/promises";
 import type { DocumentNode, GraphQLResolveInfo } from "graphql";
 import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -19,10 +18,6 @@ export interface SchemaFragment {
   typeDefs?: DocumentNode | null;
   resolvers?: Resolvers | null;
 }
-
-// Loading the rest holds up everything else for a moment, and the first window is just opening. Until its page begins to
-// ask there is time.
-const headStartMs = 200;
 
 /** Offers the services to windows, add-ons and scripts of this machine. */
 export class GraphQLService {
@@ -73,7 +68,6 @@ export class GraphQLService {
   }
 
   async #loadBackend({ isAuthorized }: GraphQLServer): Promise<Backend> {
-    await delay(headStartMs);
     const [{ createSchema }, { GraphQLEngine }, { WebSocketEndpoint }] = await Promise.all([
       import("./createSchema.ts"),
       import("./GraphQLEngine.ts"),

@@ -1,15 +1,18 @@
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { logLevels } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
+import type { AppState } from "../../shared/types/AppState.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
+import type { AppStateService } from "../app/AppStateService.ts";
 import { UserData } from "../app/UserData.ts";
 import { SiteData } from "../sites/SiteData.ts";
 import type { ThemeCop } from "../theme/ThemeCop.ts";
 import type { Env } from "./env.ts";
 
 interface Collaborators {
+  appState: AppStateService;
   desktopShell: DesktopShell;
   env: Env;
   themeCop: ThemeCop;
@@ -25,6 +28,7 @@ export interface PageContext {
   graphqlConnectionInfo: typeof globalThis.graphqlConnectionInfo;
   productName: string;
   currentThemeName: string | null;
+  appState: AppState;
   /** The registry, by site id. Windows without screens for sites get none. */
   sites: Record<string, SiteJSON>;
 }
@@ -39,7 +43,7 @@ const pageVariables = [
 ];
 
 /** The whole list of what windows may reach in the main process besides its messages. */
-export function openToWindows({ desktopShell, env, themeCop }: Collaborators): void {
+export function openToWindows({ appState, desktopShell, env, themeCop }: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({
     documentClass: themeCop.currentTheme.bodyClass,
@@ -56,6 +60,7 @@ export function openToWindows({ desktopShell, env, themeCop }: Collaborators): v
       graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
       currentThemeName: themeCop.currentThemeName,
+      appState: appState.getState(),
       sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
     } satisfies PageContext,
   }));

@@ -100,13 +100,12 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     logger,
   });
   const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
-  openToWindows({ desktopShell, env, themeCop });
+  openToWindows({ appState: container.get("appState"), desktopShell, env, themeCop });
   listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
 
   new DataUpgrader(container.services).runUpgrades();
   await copyShippedServices();
   loadAddons(container.services);
-  void container.get("graphql").start();
   container
     .get("cliSocket")
     .start()
@@ -119,13 +118,15 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   globalThis.appReady = true;
   nothingYet(); // add-on development
   migrateRecords();
-  void endStrayProcesses();
+  void endStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
   identifyDevice(logger);
   rememberVersion();
   trackAppOpen(container.services);
   nothingYet(); // terms of service
   mainWindow.open();
   phases.done("window");
+  // Loading it holds up everything else for a moment, so it is done while the browser comes up.
+  void container.get("graphql").start();
   nothingYet(); // update check
   nothingYet(); // tray
   logger.info(`Started in ${phases.toString()}`);
@@ -207,6 +208,11 @@ function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: She
 
   app.on("second-instance", (argv) => {
     logger.info("second-instance");
+    // Whoever starts an application that is about to end wants the next one.
+    if (globalThis.quitFlags.willQuitApp) {
+      app.relaunch();
+      return;
+    }
     mainWindow.show();
     const link = argv.find((argument) => argument.startsWith("tarnwell-orvel://"));
     if (link) openLink(link);

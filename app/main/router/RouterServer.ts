@@ -1,9 +1,10 @@
 import { once } from "node:events";
 import { readFile } from "node:fs/promises";
-import { get, type IncomingMessage } from "node:http";
+import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Logger } from "../../shared/logging.ts";
+import { get } from "../../shell/nodeHttp.ts";
 import { execOutputs } from "../_helpers/commands/execPromise.ts";
 import { Process } from "../processes/Process.ts";
 import { isPortConflict } from "./routerBanner.ts";
@@ -89,7 +90,7 @@ export class RouterServer {
     // Windows has no such signal. There, nginx has to read all certificates a second time to send itself a message.
     if (process.platform !== "win32") this.#process?.childProcess?.kill("SIGHUP");
     else await execOutputs(configuration.nginxPath, [...getArguments(), "-s", "reload"]);
-    if (!(await this.#waitFor(configuration, overlapMs))) this.#listeners.onTrouble("");
+    await this.#waitFor(configuration, overlapMs);
   }
 
   async #hasStarted(): Promise<boolean> {
@@ -110,7 +111,11 @@ export class RouterServer {
       if (performance.now() - steadySinceMs >= steadyMs) return true;
       await delay(10);
     }
-    if (server === this.#process) this.#logger.warn("The router does not answer.");
+    if (server === this.#process) {
+      this.#logger.warn("The router does not answer.");
+      // Of its end the process tells by itself.
+      if (!server.errored) this.#listeners.onTrouble("");
+    }
     return false;
   }
 }
@@ -123,7 +128,9 @@ function getArguments(): string[] {
 /** Undefined when nobody answers, or somebody else. */
 async function readFingerprint(port: number): Promise<string | undefined> {
   try {
-    const request = get({ host: "127.0.0.1", port, agent: false, signal: AbortSignal.timeout(1000) });
+    // No site can have this name, not even one whose domain is an address.
+    const headers = { host: "_" };
+    const request = get({ host: "127.0.0.1", port, headers, agent: false, signal: AbortSignal.timeout(1000) });
     const [response] = (await once(request, "response")) as [IncomingMessage];
     response.destroy();
     return response.headers["orvel-router"] as string | undefined;

@@ -164,10 +164,14 @@ test("a site that the router can't take leaves the others alone", async () => {
   storeSite("portless.local", {});
   storeSite(`${"long.".repeat(46)}local`, { HTTP: [1] });
   storeSite("GOOD.local", { HTTP: [1] });
+  storeSite("127.0.0.1", { HTTP: [1] });
   await router.restart();
   expect([await read("good.local", true), await read("plain.local")]).toEqual(["good.local", "plain.local"]);
+  const secure = { host: "127.0.0.1", port: ports[1], servername: "plain.local", rejectUnauthorized: false };
+  await expect(once(requestSecurely(secure).end(), "response")).rejects.toThrow("unrecognized name");
   const routes = readdirSync(RouterService.confPath).filter((name) => name.startsWith("route."));
   expect(routes.toSorted()).toEqual([
+    "route.127.0.0.1.conf",
     "route.good.local.conf",
     expect.stringMatching(/^route\.long\./),
     "route.plain.local.conf",
@@ -185,6 +189,20 @@ test("a taken port is shown at once, and forgotten when it becomes free", async 
   other.close();
   await vi.waitFor(() => expect(banners.at(-1)).toBe("clear"), 10_000);
   expect(await read("one.local")).toBe("one.local");
+});
+
+test("the last wish counts, and a restart that nobody waits for tells the user when it fails", async () => {
+  await addSite("one.local");
+  const first = router.restart();
+  await setImmediate();
+  void router.restart();
+  void router.stop();
+  await Promise.all([first, router.restart()]);
+  expect(await read("one.local")).toBe("one.local");
+
+  processContext.shellPaths!.resourcesPath = folder;
+  services.sendIPCEvent("routerService:restart");
+  await vi.waitFor(() => expect(banners.at(-1)).toBe("Retry"));
 });
 
 test("with localhost routing nothing runs or is written, and the way back works", async () => {

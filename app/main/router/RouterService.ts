@@ -15,7 +15,7 @@ import { HostsFileService, readHostsFile } from "../hostsFile/HostsFileService.t
 import { hasHostsLines } from "../hostsFile/hostsBlock.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { doesNginxNeedBindCap, setNginxBindCap } from "./bindCapability.ts";
-import { createRoute } from "./createRoute.ts";
+import { createRoute, getFurtherDomains } from "./createRoute.ts";
 import { getListenAddresses } from "./listenAddresses.ts";
 import { LaunchdRouter } from "./LaunchdRouter.ts";
 import { createRouterBanner, routerBannerKey } from "./routerBanner.ts";
@@ -55,7 +55,7 @@ export class RouterService extends RouterPaths {
     this.#launchd = new LaunchdRouter(services, this.#logger);
     this.#server = new RouterServer(
       {
-        onTrouble: (standardError) => services.sendIPCEvent("showSiteBanner", createRouterBanner(standardError)),
+        onTrouble: (standardError) => this.#showTrouble(standardError),
         onRecovery: () => this.clearRouterBanner(),
       },
       this.#logger,
@@ -65,8 +65,12 @@ export class RouterService extends RouterPaths {
   listen(): void {
     const { addIpcAsyncListener, desktopShell } = this.#services;
     const { messages } = desktopShell;
+    // Nobody waits for these, so the user is told of a failure here.
     const watch = (work: Promise<void>) => {
-      work.catch((error: unknown) => this.#logger.error("The router could not do what was asked.", { error }));
+      work.catch((error: unknown) => {
+        this.#logger.error("The router could not do what was asked.", { error });
+        this.#showTrouble();
+      });
     };
     messages.on(routerIpcEvents.RESTART, (_event, updateHosts?: boolean) => watch(this.restart(updateHosts ?? true)));
     messages.on(routerIpcEvents.STOP, () => watch(this.stop()));
@@ -127,13 +131,14 @@ export class RouterService extends RouterPaths {
     mkdirSync(confPath, { recursive: true });
     /** What the server has to know of each site, by the file of its route. */
     const routes = new Map<string, string>();
-    for (const site of Object.values(this.#services.siteData.getSites())) {
+    const sites = Object.values(this.#services.siteData.getSites());
+    for (const site of sites) {
       // Between two sites, windows get their answers.
       await setImmediate();
       try {
         const file = getRouteFile(site.domain).toLowerCase();
         if (routes.has(file)) throw new Error(`Another site has the domain ${site.domain}.`);
-        routes.set(file, this.add(site));
+        routes.set(file, this.add(site, sites));
       } catch (error) {
         const eventId = captureException(error);
         this.#logger.warn("Unable to add site to router.", { siteId: site.id, error, eventId });
@@ -157,13 +162,13 @@ export class RouterService extends RouterPaths {
   }
 
   /** The running server learns of it at the next restart. Gives a word that changes with what the server has to know. */
-  add(site: Site): string {
+  add(site: Site, sites = Object.values(this.#services.siteData.getSites())): string {
     const { domain, frontendPort } = site;
     if (!domain) throw new Error("Domain must be provided to add entry to Orvel router.");
     if (!isHostName(domain)) throw new Error(`"${domain}" can't be the domain of a site.`);
     if (!Number.isInteger(frontendPort)) throw new Error("HTTP port must be provided to add entry to Orvel router.");
     const certificate = this.#getCertificate(site);
-    const route = createRoute(site, frontendPort!, certificate !== null);
+    const route = createRoute(site, frontendPort!, certificate !== null, getFurtherDomains(site, sites));
     const path = join(RouterPaths.confPath, getRouteFile(domain));
     if (!holdsContent(path, route)) writeFileSync(path, route);
     return createHash("sha256").update(`${route}${certificate?.fingerprint256}`).digest("hex");
@@ -186,6 +191,8 @@ export class RouterService extends RouterPaths {
 
   /** After the restart that is going on, if there is one. */
   async stop(): Promise<void> {
+    // Whoever asks for a restart from now on wants it after this.
+    this.#nextRestart = undefined;
     await this.#turns.run("router", () => this.#server.stop());
   }
 
@@ -211,6 +218,12 @@ export class RouterService extends RouterPaths {
       // Nobody can read the file, so browsers find no site in it either.
       return true;
     }
+  }
+
+  /** What nginx has said while it was being stopped comes too late. */
+  #showTrouble(standardError = ""): void {
+    if (globalThis.localhostRouting) return;
+    this.#services.sendIPCEvent("showSiteBanner", createRouterBanner(standardError));
   }
 
   clearRouterBanner(): void {

@@ -1,16 +1,14 @@
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
+import { toComparableDomain } from "../../shared/helpers/toComparableDomain.ts";
 import type { Site } from "../../shared/models/Site.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { formatNginxBlock } from "./formatNginxBlock.ts";
 
 /** The configuration that sends the visitors of a domain, and of all below it, to the site's own web server. */
-export function createRoute(site: Site, port: number, hasCertificate: boolean): string {
+export function createRoute(site: Site, port: number, hasCertificate: boolean, furtherDomains: string[]): string {
   const { domain } = site;
   const name = domain.replace(/^www\./, "");
-  // A network may have sites under domains of their own, which the hosts file also leads here.
-  const domains = HostsFileService.getDomainsArray({ [site.id]: site });
-  const otherDomains = domains.filter((each) => !`.${each}`.endsWith(`.${name}`));
-  const serverName = ["server_name", name, `*.${name}`, ...otherDomains].join(" ");
+  const serverName = ["server_name", name, `*.${name}`, ...furtherDomains].join(" ");
   const upstream = `site-${domain}`;
   const direct = `proxy_pass http://127.0.0.1:${port};`;
   const chosen = HooksMain.applyFilters("routerServiceProxyPass", direct, site);
@@ -46,4 +44,15 @@ export function createRoute(site: Site, port: number, hasCertificate: boolean): 
   // Shorter than any web server waits, so that none closes a connection at the moment in which it gets a request.
   lines.push(`upstream ${upstream} {`, `server 127.0.0.1:${port};`, "keepalive 64;", "keepalive_timeout 3s;", "}", "");
   return formatNginxBlock(lines.join("\n"));
+}
+
+/**
+ * A network may have sites under domains of their own, from which the hosts file also leads here. The copy of a network
+ * still names those of its source, where they belong to another site.
+ */
+export function getFurtherDomains(network: Site, sites: Site[]): string[] {
+  const domains = HostsFileService.getDomainsArray({ [network.id]: network });
+  const isBelow = (domain: string, site: Site) =>
+    `.${domain.toLowerCase()}`.endsWith(`.${toComparableDomain(site.domain)}`);
+  return domains.filter((domain) => ![network, ...sites].some((site) => isBelow(domain, site)));
 }

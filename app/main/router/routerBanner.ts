@@ -4,8 +4,9 @@ import type { SiteBanner } from "../../shared/types/SiteBanner.ts";
 /** Shown on the pages of all sites. */
 export const routerBannerKey = { siteID: "router", id: "conflict" };
 
+/** On Windows nginx passes on the system's own words, in the user's language, so there the numbers tell. */
 export function isPortConflict(standardError: string): boolean {
-  return standardError.includes("Address already in use");
+  return /Address already in use|\((?:10013|10048):/.test(standardError);
 }
 
 /** What the user can do when the router's nginx does not run. */

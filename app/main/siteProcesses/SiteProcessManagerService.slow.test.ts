@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { EventEmitter, once } from "node:events";
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -69,8 +69,9 @@ class Database extends VuzererorService {
     return [database];
   }
   async waitForDB() {
-    await delay(database.binPath === "/gone" ? 5000 : 50);
-    return true;
+    const isUp = () => existsSync(join(folder, "database-is-up"));
+    for (let tries = 0; !isUp() && tries < 500; tries++) await delay(10);
+    return isUp();
   }
 }
 
@@ -82,6 +83,7 @@ beforeEach(() => {
   chmodSync(join(folder, "mysqldump"), 0o755);
   log = [];
   writeFileSync(join(folder, "servers"), "");
+  writeFileSync(join(folder, "database-is-up"), "");
   webServer = () => [runForever("apache")];
   database = runForever("mysqld");
   downloads = [];
@@ -202,8 +204,15 @@ test("a start that fails leaves nothing running and is shown, also within a rest
   expect(track.mock.calls).toEqual([["start"], ["failure"]]);
 });
 
+test("a site without a folder, as people write them into the file, starts nowhere else", async () => {
+  services.userData.set("sites", { shop: { id: "shop", name: "Shop" } });
+  await expect(processManager.start(services.siteData.getSite("shop")!)).rejects.toThrow("has no folder");
+  expect(running()).toEqual([]);
+});
+
 test("a site does not count as running when its database can't run", async () => {
   database = { name: "mysqld", binPath: "/gone" };
+  rmSync(join(folder, "database-is-up"));
   await expect(processManager.start(addSite())).rejects.toThrow("mysqld does not run.");
   expect(running()).toEqual([]);
 });
@@ -245,12 +254,16 @@ test("a service whose package came in another version is swapped after the start
   expect(log.slice(-2)).toEqual(["php php 8.1.29", "http apache 2.4.60"]);
 });
 
-test("a start that the application's end interrupts leaves nothing behind", async () => {
+test("a start that the application's end interrupts leaves nothing behind, and asks no database too early", async () => {
   const site = addSite();
+  rmSync(join(folder, "database-is-up"));
+  const comeUp = "trap 'echo early 1 >> servers' TERM; sleep 0.3; trap - TERM; touch database-is-up; exec sleep 60";
+  database = { name: "mysqld", binPath: "/bin/sh", args: ["-c", comeUp], cwd: folder };
   const starts = Promise.allSettled([processManager.start(site), processManager.start(site)]);
   await vi.waitFor(() => expect(processManager.hasRunningProcess(site)).toBe(true));
   await processManager.onDestroy();
   expect((await starts)[1]).toMatchObject({ reason: { message: "The application is quitting." } });
+  expect(readFileSync(join(folder, "servers"), "utf8")).not.toContain("early");
   expect(running()).toEqual([]);
   expect(showErrorBox).not.toHaveBeenCalled();
 });

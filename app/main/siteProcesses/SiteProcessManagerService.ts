@@ -1,6 +1,7 @@
-import { mkdir } from "node:fs/promises";
+import { mkdirSync } from "node:fs";
 import { setImmediate, setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../shared/constants/settings.ts";
+import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
@@ -13,7 +14,6 @@ import { KeyedLock } from "../app/KeyedLock.ts";
 import { Process } from "../processes/Process.ts";
 import { ProcessGroup } from "../processes/ProcessGroup.ts";
 import type { Services } from "../serviceContainer/Services.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { findSite } from "./findSite.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
@@ -52,6 +52,14 @@ const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
 
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
 
+interface StartedSite {
+  site: Site;
+  group: ProcessGroup;
+  isDatabaseUp: boolean;
+  /** Done when nothing runs any more. */
+  end?: Promise<void>;
+}
+
 /** Starts and stops the servers of sites, and knows how every site is doing. */
 export class SiteProcessManagerService {
   readonly #services: Collaborators;
@@ -59,8 +67,7 @@ export class SiteProcessManagerService {
   readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
   /** As they were last set, by the sites' ids. */
   readonly #statuses = new Map<string, SiteStatus>();
-  /** Of the sites that were started, by their ids. */
-  readonly #groups = new Map<string, ProcessGroup>();
+  readonly #startedSites = new Map<string, StartedSite>();
   /** On a busy machine each program takes its time to come up. In between, windows get their answers. */
   readonly #spawnLock = new KeyedLock();
   #isEnding = false;
@@ -98,7 +105,7 @@ export class SiteProcessManagerService {
   /** Ends all servers, without dumps. Nothing starts any more. */
   async onDestroy(): Promise<void> {
     this.#isEnding = true;
-    await Promise.all([...this.#groups.keys()].map((siteId) => this.#stopGroup(siteId)));
+    await Promise.all([...this.#startedSites.keys()].map((siteId) => this.#stopGroup(siteId)));
   }
 
   /** Everyone knows the new status when this returns. */
@@ -123,7 +130,7 @@ export class SiteProcessManagerService {
   }
 
   hasRunningProcess({ id }: Pick<Site, "id">, processName?: string): boolean {
-    const processes = this.#groups.get(id)?.processes ?? [];
+    const processes = this.#startedSites.get(id)?.group.processes ?? [];
     return processes.some(
       ({ name, childProcess }) => childProcess?.pid !== undefined && (!processName || name === processName),
     );
@@ -131,15 +138,15 @@ export class SiteProcessManagerService {
 
   /** The process ends with the site. */
   attachProcess({ id }: Pick<Site, "id">, process: Process): void {
-    const group = this.#groups.get(id);
-    if (!group) throw new Error("Site is not running. Cannot attach process to site process group.");
-    group.attachProcess(process);
+    const started = this.#startedSites.get(id);
+    if (!started || started.end) throw new Error("Site is not running. Cannot attach process to site process group.");
+    started.group.attachProcess(process);
   }
 
   /** Restarts the processes of this name, if the site runs. */
   async restartSiteService({ id }: Pick<Site, "id">, processName: string): Promise<void> {
     await this.#services.siteQueue.run(id, async () => {
-      const processes = this.#groups.get(id)?.processes ?? [];
+      const processes = this.#startedSites.get(id)?.group.processes ?? [];
       await Promise.all(processes.filter(({ name }) => name === processName).map((process) => process.restart()));
     });
   }
@@ -231,7 +238,7 @@ export class SiteProcessManagerService {
 
   async stopAllSites(options?: StopOptions): Promise<void> {
     this.#analytics.trackEventWithStatus("v2_site_stop_all")("start");
-    const failures = await this.#forEach([...this.#groups.keys()], (site) => this.stop(site, options));
+    const failures = await this.#forEach([...this.#startedSites.keys()], (site) => this.stop(site, options));
     if (failures.length > 0) throw failures[0];
     const { Notification } = this.#services.desktopShell;
     new Notification({ title: "Sites Stopped", body: "All sites have been stopped.", silent: true }).show();
@@ -241,6 +248,8 @@ export class SiteProcessManagerService {
     const { addDirenv, changeSiteDomain, configTemplates, router, setWpConfigEnvironmentType } = this.#services;
     const { sitesOrganization, userData, vuzererorServices } = this.#services;
     const siteId = storedSite.id;
+    // Its files would land wherever the application happens to run.
+    if (!storedSite.longPath) throw new Error(`The site "${storedSite.name}" has no folder.`);
     if (options.updateStatus) this.updateSiteStatus(storedSite, "starting");
     sitesOrganization.saveSortData({ siteId, sortData: { siteLastStartedTimestamp: Date.now() } });
     this.#swapToDownloadedServices(storedSite);
@@ -248,19 +257,24 @@ export class SiteProcessManagerService {
     await this.#stopGroup(siteId);
 
     const { site, domains } = await this.#preparePorts(storedSite, options.useCheckPort);
-    await Promise.all([
-      options.compileConfigs && configTemplates.compileServiceConfigs(site),
-      this.#createFolders(site),
-    ]);
-    const processes = await this.#startProcesses(site);
+    if (options.compileConfigs) await configTemplates.compileServiceConfigs(site);
+    this.#createFolders(site);
+    const started: StartedSite = { site, group: new ProcessGroup([]), isDatabaseUp: false };
+    this.#startedSites.set(siteId, started);
+    await this.#startServices(started, (role) => role === "db");
+    await this.#startServices(started, (role) => role !== "db" && Boolean(role));
 
     if (globalThis.localhostRouting && domains?.new) await changeSiteDomain?.change(site, domains);
-    await this.#waitForDatabase(site, processes);
-    await setWpConfigEnvironmentType(site);
-    if (readSettings(userData, "direnv-support").enabled) await addDirenv(site, vuzererorServices, this.#logger);
+    const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
+    await Promise.all([this.#waitForDatabase(started), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
+    await Promise.all([
+      setWpConfigEnvironmentType(site),
+      // Services without a role, such as the mail catcher, would only have slowed the database down.
+      this.#startServices(started, (role) => !role),
+    ]);
     if (options.updateStatus) this.updateSiteStatus(site, "running");
     this.#announce("siteStarted", site);
-    await HooksMain.doActions("siteStarted", site, processes);
+    await HooksMain.doActions("siteStarted", site, [...started.group.processes]);
     if (options.restartRouter) await router?.restart();
   }
 
@@ -288,48 +302,54 @@ export class SiteProcessManagerService {
     }
   }
 
-  async #createFolders(site: Site): Promise<void> {
-    const services = this.#services.vuzererorServices.getSiteServices(site);
-    const folders = services.flatMap(({ logsPath, runPath, configPath }) => [logsPath, runPath, configPath]);
-    await Promise.all(folders.filter(Boolean).map((folder) => mkdir(folder, { recursive: true })));
+  #createFolders(site: Site): void {
+    for (const { logsPath, runPath, configPath } of this.#services.vuzererorServices.getSiteServices(site)) {
+      for (const folder of [logsPath, runPath, configPath].filter(Boolean)) mkdirSync(folder, { recursive: true });
+    }
   }
 
-  async #startProcesses(site: Site): Promise<Process[]> {
+  async #startServices(
+    { site, group }: StartedSite,
+    isWanted: (role: SiteServiceRole | undefined) => boolean,
+  ): Promise<void> {
     const services = this.#services.vuzererorServices.getSiteServices(site);
-    // The database takes longest to come up, so it goes first.
-    const databaseName = site.getSiteServiceByRole("db")?.name;
-    const rank = ({ serviceName }: VuzererorService) => (serviceName === databaseName ? 0 : 1);
-    const options = services.toSorted((a, b) => rank(a) - rank(b)).flatMap((service) => service.start());
-    const processes: Process[] = [];
-    const group = new ProcessGroup([]);
-    this.#groups.set(site.id, group);
-    for (const each of options) {
+    const wanted = services.filter(({ serviceName }) => isWanted(site.getService(serviceName)?.role));
+    for (const options of wanted.flatMap((service) => service.start())) {
       await this.#spawnLock.run("spawn", async () => {
         if (this.#isEnding) throw new Error("The application is quitting.");
-        const process = new Process(each);
-        processes.push(process);
-        group.attachProcess(process);
+        group.attachProcess(new Process(options));
         await setImmediate();
       });
     }
-    return processes;
   }
 
   /** A database that is long in coming may still repair itself, but one that was given up will not come at all. */
-  async #waitForDatabase(site: Site, [database]: Process[]): Promise<void> {
-    let isWaiting = true;
-    const answer = this.#services.siteDatabase.waitForDB(site).finally(() => (isWaiting = false));
-    while (isWaiting) {
+  async #waitForDatabase(started: StartedSite): Promise<void> {
+    const { site, group } = started;
+    const [database] = group.processes;
+    const answer = this.#services.siteDatabase.waitForDB(site).finally(() => (started.isDatabaseUp = true));
+    while (!started.isDatabaseUp) {
       if (database?.errored) throw new Error(`${database.name} does not run. Its log is in ${site.paths.logs}.`);
       await Promise.race([answer, delay(200)]);
     }
   }
 
   async #stopGroup(siteId: string): Promise<void> {
-    const group = this.#groups.get(siteId);
-    // From here on nothing can join the group any more, since it would not be ended.
-    this.#groups.delete(siteId);
-    await group?.stopAll();
+    const started = this.#startedSites.get(siteId);
+    if (!started) return;
+    // The end of the application may come upon a start that has just failed.
+    started.end ??= this.#endServers(started);
+    await started.end;
+    this.#startedSites.delete(siteId);
+  }
+
+  async #endServers({ site, group, isDatabaseUp }: StartedSite): Promise<void> {
+    const [database] = group.processes;
+    // MariaDB hangs for good when it is asked to end while it comes up.
+    if (!isDatabaseUp && database?.childProcess?.pid) {
+      await Promise.race([this.#services.siteDatabase.waitForDB(site).catch(() => false), delay(3000)]);
+    }
+    await group.stopAll();
   }
 
   /** In the background: a site whose package was missing moves to the version that came in its place. */

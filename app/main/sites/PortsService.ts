@@ -1,4 +1,5 @@
 import { createServer } from "node:net";
+import { setImmediate } from "node:timers/promises";
 import { DEFAULT_PORT_BLACKLIST } from "../../shared/constants/ports.ts";
 import type { Site } from "../../shared/models/Site.ts";
 import { KeyedLock } from "../app/KeyedLock.ts";
@@ -11,7 +12,8 @@ type Pools = Record<string, number[]>;
 /** Gives a free port from `firstPort` upwards, and none twice. Ports that sites have are left out, except `ownPort`. */
 type FindPort = (firstPort?: number, ownPort?: number) => Promise<number>;
 
-const lowestPort = 10_000;
+/** Applications that look for ports at the same moment find the same ones, so tests move it. */
+const lowestPort = (process.env.NODE_ENV !== "production" && Number(process.env.ORVEL_FIRST_SITE_PORT)) || 10_000;
 const highestPort = 65_534;
 
 /**
@@ -86,7 +88,9 @@ export class PortsService {
     task: (findPort: FindPort, allocatedPorts: number[]) => Promise<Result>,
     blacklist: readonly number[] = [],
   ): Promise<Result> {
-    return this.#lock.run("port-lock", (signal) => {
+    return this.#lock.run("port-lock", async (signal) => {
+      // Between two sites that start, windows get their answers.
+      await setImmediate();
       const allocatedPorts = this.getAllocatedSitePorts();
       const taken = new Set([...blacklist, ...allocatedPorts, ...DEFAULT_PORT_BLACKLIST]);
       const findPort: FindPort = async (firstPort = lowestPort, ownPort) => {
@@ -101,7 +105,7 @@ export class PortsService {
         }
         throw new Error("Available port not found.");
       };
-      return task(findPort, allocatedPorts);
+      return await task(findPort, allocatedPorts);
     });
   }
 }

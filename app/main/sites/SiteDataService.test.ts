@@ -90,7 +90,9 @@ test.each([
   ["a domain with a second line", { domain: "shop.local\n127.0.0.1 bank.example" }],
   ["a domain that leads elsewhere", { domain: "../../shop" }],
   ["a domain with a blank", { domain: "my site.local" }],
+  ["a domain that is too long for the name of a file", { domain: `${"a".repeat(260)}.local` }],
   ["a domain that another site has", { domain: "Taken.local" }],
+  ["a domain that leads to another site", { domain: "www.taken.local" }],
 ])("%s is refused and changes nothing", (_case, changes) => {
   store({ abc: createSite("abc"), taken: createSite("taken") });
   const before = stored();
@@ -151,6 +153,12 @@ test.each([
   [{ multiSite: "no" }, { multiSite: "" }],
   [{ multiSite: "ms-subdir" }, { multiSite: "ms-subdir" }],
   [{ ports: undefined }, { ports: {} }],
+  [{ tarnwellConnect: "" }, { tarnwellConnect: "" }],
+  [{ id: "copied" }, { id: "abc" }],
+  [
+    { name: 2026, path: null, domain: undefined },
+    { name: "2026", path: "", domain: "" },
+  ],
 ])("%j reads as %j", (changes, expected) => {
   expect(readRepaired(changes)).toEqual(createSite("abc", expected));
 });

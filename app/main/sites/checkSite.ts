@@ -1,4 +1,5 @@
-import { regexPatterns } from "../../shared/constants/regexPatterns.ts";
+import { isHostName } from "../../shared/helpers/isHostName.ts";
+import { toComparableDomain } from "../../shared/helpers/toComparableDomain.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { isRecord } from "./isRecord.ts";
 import type { ReadonlySites } from "./SiteRecords.ts";
@@ -23,9 +24,9 @@ export function checkSite(site: SiteJSON, sites: ReadonlySites): void {
 
 /** Domains get into the configuration of servers, into file names and into the hosts file. */
 function checkDomain({ id, domain }: SiteJSON, sites: ReadonlySites): void {
-  if (!regexPatterns.hostname.test(domain)) throw new Error(`"${domain}" can't be the domain of a site.`);
+  if (!isHostName(domain)) throw new Error(`"${domain}" can't be the domain of a site.`);
   for (const [otherId, other] of sites) {
-    if (otherId !== id && other.domain?.toLowerCase() === domain.toLowerCase()) {
+    if (otherId !== id && toComparableDomain(other.domain) === toComparableDomain(domain)) {
       throw new Error(`The site "${other.name}" already has the domain ${domain}.`);
     }
   }

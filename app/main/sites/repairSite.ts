@@ -34,6 +34,9 @@ const strayMembers = [
   "adminEmail",
 ];
 
+/** One record with a number or a gap in their place would stop whoever goes through all sites. */
+const requiredTexts = ["name", "path", "domain"] as const;
+
 /**
  * Brings a record of any earlier version into today's form, in place. True when that should be stored at once; all else
  * is found again at the next read, whatever the file holds.
@@ -45,11 +48,13 @@ export function repairSite(
   newestMailpit = findNewestMailpit(),
 ): boolean {
   for (const name of strayMembers) delete (site as unknown as Record<string, unknown>)[name];
-  site.id ||= id;
+  // Of a record that someone has copied by hand, the key is the copy's own.
+  site.id = id;
+  for (const name of requiredTexts) site[name] = String(site[name] ?? "");
   if (/^[^.]+\.[^.]+$/.test(site.environmentVersion ?? "")) site.environmentVersion += ".0";
   site.workspace ||= null;
   if ((site.multiSite as string) === "no") site.multiSite = MultiSite.No;
-  if (site.tarnwellConnect !== undefined && site.hostConnections === undefined) {
+  if (site.tarnwellConnect && site.hostConnections === undefined) {
     const { username } = userData.get<{ username?: string }>("profiles-user", {});
     const account = username === undefined ? {} : { accountId: username, userId: username };
     site.hostConnections = [{ hostId: HostId.TARNWELL, remoteSiteId: site.tarnwellConnect, ...account }];

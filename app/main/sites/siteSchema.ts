@@ -108,10 +108,6 @@ const multiSiteNames: Record<string, string> = { [MultiSite.Subdir]: "Subdir", [
 
 const servedRoles: unknown[] = [SiteServiceRole.HTTP, SiteServiceRole.DATABASE, SiteServiceRole.PHP];
 
-/** One record with a gap must not spoil the answer for all. */
-const requiredTexts = ["name", "path", "domain", "host", "longPath"] as const;
-const readRequiredTexts = Object.fromEntries(requiredTexts.map((name) => [name, (site: Site) => site[name] ?? ""]));
-
 export function createSiteResolvers(siteData: SiteDataService, pubsub: PubSub): Resolvers {
   const update = (id: string, changes: object) => {
     siteData.updateSite(id, changes);
@@ -140,8 +136,7 @@ export function createSiteResolvers(siteData: SiteDataService, pubsub: PubSub): 
       },
     },
     Site: {
-      ...readRequiredTexts,
-      paths: (site: Site) => (site.path ? site.paths : {}),
+      paths: (site: Site) => (site.longPath ? site.paths : {}),
       multiSite: ({ multiSite }: Site) => multiSiteNames[multiSite ?? ""] ?? "No",
       services: (site: Site) => site.getServices(),
     },

@@ -12,7 +12,7 @@ import { WpAdminPasswordSetter } from "./WpAdminPasswordSetter.ts";
 
 const timeout = 120_000;
 const fail = () => Promise.reject(new Error("There is no network."));
-const administrator = { adminUsername: "Änn", adminPassword: "pa'ss", adminEmail: "ann@example.test" };
+const administrator = { adminUsername: "Änn O'Neil", adminPassword: "pa'ss", adminEmail: "ann@example.test" };
 
 async function install({ site }: TestSite, language?: string): Promise<void> {
   const installer = new WordPressInstaller(site, { jsonRequest: fail, request: fail }, administrator, language);
@@ -40,12 +40,13 @@ test("a new site shows its theme, and its administrator signs in with any passwo
   expect(upgradeCode).toContain("\t\twp_install_maybe_enable_pretty_permalinks();\n");
   expect(upgradeCode).not.toContain("THIS SECTION");
 
-  expect(await signIn(shop, "Änn", "pa'ss")).toBe(true);
-  expect(await signIn(shop, "Änn", "pass")).toBe(false);
+  const { adminUsername } = administrator;
+  expect(await signIn(shop, adminUsername, "pa'ss")).toBe(true);
+  expect(await signIn(shop, adminUsername, "pass")).toBe(false);
   const passwords = [`it's "so" \\ easy\\`, " $HOME `id` %PATH% ^& ", "Schlüssel 🗝️ <b>", "--path=/"];
   for (const password of passwords) {
-    await new WpAdminPasswordSetter({ wpCli }).setPassword(shop.site, "Änn", password);
-    expect([password, await signIn(shop, "Änn", password)]).toEqual([password, true]);
+    await new WpAdminPasswordSetter({ wpCli }).setPassword(shop.site, adminUsername, password);
+    expect([password, await signIn(shop, adminUsername, password)]).toEqual([password, true]);
   }
 });
 
@@ -62,6 +63,9 @@ test.each([
     expect(await wpCli.isMultisite(site)).toBe(true);
     expect(await wpCli.getOption(site, "WPLANG")).toBe("de_DE");
     expect(existsSync(join(site.paths.webRoot, ".htaccess"))).toBe(true);
+    // German has other plain letters for "Ä" than the English in which WordPress was installed.
+    expect(await signIn(shop, administrator.adminUsername, "pa'ss")).toBe(true);
+    expect(await wpCli.run(site, ["eval", "echo (int) is_super_admin(1);"])).toBe("1");
     await wpCli.run(site, ["eval", `wpmu_create_blog('${prefix}shop.test', '${path}', 'Menu', 1);`]);
     const listSites = () => wpCli.run(site, ["site", "list", "--field=url"]);
     expect(await listSites()).toBe(`http://shop.test/\nhttp://${prefix}shop.test${path}`);

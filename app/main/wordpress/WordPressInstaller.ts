@@ -22,7 +22,7 @@ import { env } from "../main/env.ts";
 import { getLatestVersion, type WordPressRelease } from "./getLatestVersion.ts";
 import { helperWpCli as wpCli } from "./helperWpCli.ts";
 import { checkRelease, unpackRelease } from "./unpackRelease.ts";
-import { WpAdminPasswordSetter } from "./WpAdminPasswordSetter.ts";
+import { encodeBase64, WpAdminPasswordSetter } from "./WpAdminPasswordSetter.ts";
 import { findResource } from "./wpCliFiles.ts";
 import {
   addDatabaseDefinitions,
@@ -83,6 +83,7 @@ export class WordPressInstaller {
     await this.addFiles({ includeDefaultContent });
     await this.install();
     await this.downloadAndSwitchLanguage(this.siteLanguage);
+    await this.#restoreUsername();
     await HooksMain.doActions("wordPressInstaller:standardInstall", this.site);
   }
 
@@ -242,6 +243,13 @@ export class WordPressInstaller {
     } finally {
       await replaceInFileAsync(upgradeFile, [[permalinksBlock, permalinksCall]]);
     }
+  }
+
+  /** WordPress leaves out or rewrites some letters of a new user's name, but not all of them when he signs in. */
+  async #restoreUsername(): Promise<void> {
+    const { adminUsername } = this.wpCredentials!;
+    if (/^[\w .@-]*$/.test(adminUsername)) return;
+    await wpCli.run(this.site, ["eval-file", findResource("set-wp-username.php"), encodeBase64(adminUsername)]);
   }
 
   async #editConfig(edit: (code: string) => string): Promise<void> {

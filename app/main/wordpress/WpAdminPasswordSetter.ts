@@ -23,12 +23,12 @@ export class WpAdminPasswordSetter {
   async setPassword(site: Site, username: string, password: string): Promise<void> {
     logger.info("Setting WordPress admin password via eval-file");
     // Everyone on this machine can read command lines, so the password goes another way.
-    const env = { ORVEL_WP_PASSWORD: encode(password) };
-    await this.#wpCli.run(site, ["eval-file", this.#phpScriptPath, encode(username)], { env });
+    const env = { ORVEL_WP_PASSWORD: encodeBase64(password) };
+    await this.#wpCli.run(site, ["eval-file", this.#phpScriptPath, encodeBase64(username)], { env });
   }
 }
 
 /** Arguments and variables can't hold every letter on every system. */
-function encode(text: string): string {
+export function encodeBase64(text: string): string {
   return Buffer.from(text, "utf8").toString("base64");
 }

@@ -38,12 +38,17 @@ export async function checkRelease(archive: string): Promise<void> {
 }
 
 /** The system's own program unpacks thousands of small files several times as fast as this process could. */
-function runTar(archive: string, ...args: string[]): Promise<string> {
-  // It would take a path with a colon for a file on another machine.
-  return execFilePromise("tar", [...args, "--file", basename(archive)], {
-    cwd: dirname(archive),
-    maxBuffer: Number.POSITIVE_INFINITY,
-  });
+async function runTar(archive: string, ...args: string[]): Promise<string> {
+  try {
+    // It would take a path with a colon for a file on another machine.
+    return await execFilePromise("tar", [...args, "--file", basename(archive)], {
+      cwd: dirname(archive),
+      maxBuffer: Number.POSITIVE_INFINITY,
+    });
+  } catch (error) {
+    // On a full disk it has a line for each of thousands of files.
+    throw new Error((error as Error).message.split("\n", 4).join("\n"), { cause: error });
+  }
 }
 
 async function removeOtherLanguages(folder: string, language: string): Promise<void> {

@@ -73,19 +73,12 @@ export const SiteMessageOverlay = observer(function SiteMessageOverlay(props: Si
 function useServiceDownloads(siteId: string): readonly DownloadItem[] {
   const [queue, setQueue] = useState<{ items: DownloadItem[]; siteId: string | null }>({ items: [], siteId: null });
   useEffect(() => {
-    let isCurrent = true;
-    const stopListening = onIPCEvent("downloaderQueue.environment-extras.update", (items, servedSiteId) => {
-      isCurrent = false;
-      setQueue({ items, siteId: servedSiteId });
-    });
-    // Whom the queue serves comes with its next change.
-    ipcAsync("downloaderService:getQueue", "environment-extras")
-      .then((items) => isCurrent && setQueue({ items, siteId: null }))
-      .catch(reportError);
-    return () => {
-      isCurrent = false;
-      stopListening();
-    };
+    const stopListening = onIPCEvent("downloaderQueue.environment-extras.update", (items, servedSiteId) =>
+      setQueue({ items, siteId: servedSiteId }),
+    );
+    // The event comes at once, too, and also tells whom the queue serves.
+    ipcAsync("downloaderService:getQueue", "environment-extras").catch(reportError);
+    return stopListening;
   }, []);
   return queue.siteId === siteId ? queue.items : [];
 }

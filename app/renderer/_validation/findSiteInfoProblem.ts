@@ -1,6 +1,7 @@
 import { regexPatterns } from "../../shared/constants/regexPatterns.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
+import { toComparableDomain } from "../../shared/helpers/toComparableDomain.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 
 interface Problem {
@@ -9,11 +10,6 @@ interface Problem {
 }
 
 type KnownSite = Pick<SiteJSON, "domain" | "path">;
-
-/** What the router and the hosts file would take for the same. */
-function toComparableDomain(domain: string): string {
-  return domain.toLowerCase().replace(/^www\./, "");
-}
 
 const expand = (path: string) => joinPaths(formatHomePath(path));
 

@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { Redirect, Route, Switch } from "react-router-dom";
 import { ToastContainer } from "../_components/feedback/ToastContainer.tsx";
 import { ModalContainer } from "../_components/modals/TarnModal.tsx";
+import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 import { AddonContent } from "../_screens/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
@@ -20,6 +21,8 @@ import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 const appStore = new AppStore();
 listenToMainProcess();
 installDocumentHandlers();
+// A redirect would draw an empty window first, and the questions at start would hold up the screen.
+if (orvelHistory.location.pathname === "/") orvelHistory.replace("/main");
 
 const deleteMultipleSitesConfirm = () => {
   confirmDeleteSites(appStore.selectedSites).catch(reportError);

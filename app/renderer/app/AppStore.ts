@@ -6,6 +6,7 @@ import type { AppState } from "../../shared/types/AppState.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { orvelHistory } from "../_helpers/orvelHistory.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { $root } from "../_stores/RootStore.ts";
 
@@ -23,9 +24,7 @@ export class AppStore {
   addonState: Pick<AppState, "addons" | "enabledAddons" | "loadedAddons" | "addonStatuses" | "updatedAddons">;
 
   constructor() {
-    const { siteStatuses, selectedSites, ...addonState } = window.desktopShell.sendSync(
-      "appStateService:getState",
-    ) as AppState;
+    const { siteStatuses, selectedSites, ...addonState } = pageContext.appState;
     this.siteStatuses = siteStatuses;
     this.selectedSites = selectedSites;
     this.addonState = addonState;

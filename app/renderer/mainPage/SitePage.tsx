@@ -19,6 +19,7 @@ import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import styles from "./SitePage.module.css";
 import { SiteStatusIndicator } from "./SiteStatusIndicator.tsx";
+import { useSiteBanners } from "./useSiteBanners.tsx";
 
 interface SitePageProps extends RouteComponentProps<{ siteID: string }> {
   selectedSites: readonly string[];
@@ -36,6 +37,7 @@ export const SitePage = withBannerContainer(
     useEffect(() => {
       if (isKnown && !isSelected) selectSite(siteID, false, true);
     }, [siteID, isKnown, isSelected, selectSite]);
+    useSiteBanners(siteID);
 
     if (!site) return <Redirect to="/main" />;
     const { siteData, siteStatus } = site;

@@ -1,11 +1,12 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
 import { once } from "node:events";
 import { readFile } from "node:fs/promises";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import type { Duplex } from "node:stream";
 import { WebSocketServer, type WebSocket } from "ws";
+import { createServer } from "../nodeHttp.ts";
 import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
 import type { AppWindow } from "./AppWindow.ts";
 import { hasCode } from "./failures.ts";

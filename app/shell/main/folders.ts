@@ -5,8 +5,6 @@ import type { FolderListing } from "../protocol.ts";
 import { hasCode } from "./failures.ts";
 import { getUserFolder } from "./userFolders.ts";
 
-const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
-
 export async function listFolder(asked: string): Promise<FolderListing> {
   const path = resolve(homedir(), asked.replace(/^~(?=$|[/\\])/, homedir()));
   const names = await readdir(path).catch((error: unknown) => {
@@ -14,6 +12,7 @@ export async function listFolder(asked: string): Promise<FolderListing> {
   });
   const shown = names.filter((name) => !name.startsWith("."));
   const entries = await Promise.all(shown.map((name) => describe(name, join(path, name))));
+  const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
   const parent = dirname(path);
   return {
     path,

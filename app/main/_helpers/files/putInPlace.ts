@@ -1,5 +1,5 @@
 import { lstatSync, statSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, rename, rm } from "node:fs/promises";
+import { glob, mkdir, mkdtemp, readdir, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 
@@ -23,10 +23,11 @@ export async function putInPlace(place: string, make: (path: string) => Promise<
   }
 }
 
-/** For folders in which nothing is being put now: takes away what the end of an earlier process has cut short. */
+/** For a folder in which nothing is being put now: takes away what the end of an earlier process has cut short. */
 export async function removeUnfinished(folder: string): Promise<void> {
-  const names = (await readdir(folder)).filter((name) => name.startsWith(unfinishedPrefix));
-  for (const name of names) await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
+  for await (const name of glob(`${unfinishedPrefix}*`, { cwd: folder })) {
+    await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
+  }
 }
 
 async function moveInto(source: string, target: string): Promise<void> {

@@ -34,6 +34,10 @@ test.each([
 
 const executable = `${services}/php-8.2.29+0/bin/linux/bin/php`;
 
+test("a site's PHP that somebody runs in a terminal goes on", () => {
+  expect(find([{ executable, isInTerminal: true }])).toEqual([]);
+});
+
 test("whatever a stray process has started goes with it", () => {
   expect(
     find([

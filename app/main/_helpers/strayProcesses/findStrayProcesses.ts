@@ -9,7 +9,7 @@ const interpreters = /^((node|php|python|perl|sh|bash|dash)[\d.]*|ld-linux.*)$/;
 /**
  * The processes that serve sites out of the given folders, with all that they have started. None that is younger than
  * the asking process counts, nor one that it descends from. Naming a folder is not enough: an editor that has a file of
- * a site open is none of ours.
+ * a site open is none of ours, and neither is what somebody runs with a site's PHP in a terminal.
  */
 export function findStrayProcesses(
   processes: RunningProcess[],
@@ -25,7 +25,8 @@ export function findStrayProcesses(
   }
 
   // Systems count in steps: a server that was started just before may show the same time.
-  const isOurs = (each: RunningProcess) => each.startedAt <= asking.startedAt && runsFrom(serviceFolders, each);
+  const isOurs = (each: RunningProcess) =>
+    each.startedAt <= asking.startedAt && !each.isInTerminal && runsFrom(serviceFolders, each);
   const strays = new Set(processes.filter((each) => !line.has(each) && isOurs(each)));
   // The loop also comes to those that it adds.
   for (const stray of strays) {

@@ -6,6 +6,8 @@ export interface RunningProcess {
   parentPid: number;
   /** Later is more; the unit is the system's own. Together with the id it tells a process from any other. */
   startedAt: number;
+  /** Windows does not tell. */
+  isInTerminal?: boolean;
   /** The full path, where the system tells it. */
   executable: string;
   commandLine: string;
@@ -39,6 +41,7 @@ async function readProcess(pid: number): Promise<RunningProcess | undefined> {
       pid,
       parentPid: Number(fields[1]),
       startedAt: Number(fields[19]),
+      isInTerminal: fields[4] !== "0",
       executable,
       commandLine: words.replaceAll("\0", " ").trim(),
     };
@@ -48,13 +51,14 @@ async function readProcess(pid: number): Promise<RunningProcess | undefined> {
 }
 
 export async function askPs(): Promise<RunningProcess[]> {
-  const args = ["-axww", "-o", "pid=,ppid=,lstart=,command="];
+  const args = ["-axww", "-o", "pid=,ppid=,tty=,lstart=,command="];
   const lines = await execPromise("ps", args, { ...limits, env: { ...process.env, LC_ALL: "C" } });
-  return [...lines.matchAll(/^ *(\d+) +(\d+) +((?:\S+ +){4}\S+) +(.*)$/gm)].map(
-    ([, pid, parentPid, startedAt = "", commandLine = ""]) => ({
+  return [...lines.matchAll(/^ *(\d+) +(\d+) +(\S+) +((?:\S+ +){4}\S+) +(.*)$/gm)].map(
+    ([, pid, parentPid, terminal = "", startedAt = "", commandLine = ""]) => ({
       pid: Number(pid),
       parentPid: Number(parentPid),
       startedAt: Date.parse(startedAt),
+      isInTerminal: !terminal.startsWith("?"),
       executable: "",
       commandLine,
     }),

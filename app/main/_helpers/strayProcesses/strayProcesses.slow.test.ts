@@ -13,7 +13,8 @@ let server: string;
 let started: ChildProcess[];
 
 async function start(program: string, ...args: string[]): Promise<ChildProcess> {
-  const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"] });
+  // As servers are: apart from the terminal in which these tests may run.
+  const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"], detached: true });
   started.push(child);
   await once(child, "spawn");
   return child;

@@ -67,7 +67,7 @@ test.each([
 
 test("what is in place is not copied again, and the rest of a copy that was cut short goes", async () => {
   fill(resources, ["php-8.2.29+1 linux", "nginx-1.26.1+0 linux"]);
-  fill(userData, ["php-8.2.29+1 linux", ".unfinished-abc"]);
+  fill(userData, ["php-8.2.29+1 linux .unfinished-abc", ".unfinished-abc"]);
   await maybeCopyBundledServices(resources, userData, "linux");
   expect(packages()).toEqual(["nginx-1.26.1+0 linux", "php-8.2.29+1 linux"]);
   expect([isCopied("nginx-1.26.1+0"), isCopied("php-8.2.29+1")]).toEqual([true, false]);

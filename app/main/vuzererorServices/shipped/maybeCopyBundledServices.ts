@@ -42,6 +42,8 @@ export async function maybeCopyBundledServices(
   await removeUnfinished(destination);
   const shippedPackages = await readPackages(join(resourcesPath, "vuzereror-services"), platform);
   const existingPackages = await readPackages(destination, platform);
+  // Downloaded programs come into a package that is there already.
+  for (const { path } of existingPackages) await removeUnfinished(join(path, "bin"));
 
   for (const shipped of shippedPackages) {
     const rivals = existingPackages.filter((existing) => isSameVersion(existing, shipped));
