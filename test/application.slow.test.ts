@@ -20,6 +20,16 @@ async function openPage(orvel: Orvel) {
 const shown = (page: Page) =>
   page.getByRole("heading", { name: /created any sites yet/, includeHidden: true }).waitFor();
 
+async function pretendRunningSite(orvel: Orvel, page: Page): Promise<void> {
+  const site = { id: "a1b2c3d4", name: "Northwind Bakery", path: "~/northwind", domain: "northwind.local" };
+  await writeFile(join(orvel.userDataPath, "sites.json"), JSON.stringify({ [site.id]: site }));
+  await page.evaluate((id) => {
+    window.desktopShell.send("updateSiteStatus", id, "running");
+    // Its answer comes after the event has arrived.
+    window.desktopShell.sendSync("appStateService:getState");
+  }, site.id);
+}
+
 test("the first start shows where to begin, and the next one keeps the machine's identity", async () => {
   await using first = await Orvel.start();
   const page = await openPage(first);
@@ -102,10 +112,7 @@ test("a start that fails says why", async () => {
 test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, without a question", async (signal) => {
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);
-  await page.evaluate(() => {
-    window.desktopShell.send("appStateService:setState", { siteStatuses: { a1b2c3d4: "running" } });
-    window.desktopShell.sendSync("appStateService:getState");
-  });
+  await pretendRunningSite(orvel, page);
   orvel.process.kill(signal);
   expect(await orvel.ended()).toBe(0);
   expect(await orvel.acts()).toEqual([]);
@@ -114,9 +121,7 @@ test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, wit
 test("closing the window asks when sites are running, and a declined quit leaves the window open", async () => {
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);
-  await page.evaluate(() => {
-    window.desktopShell.send("appStateService:setState", { siteStatuses: { a1b2c3d4: "running" } });
-  });
+  await pretendRunningSite(orvel, page);
   await orvel.answerDialogs([
     {
       act: "messageBox",
@@ -126,7 +131,7 @@ test("closing the window asks when sites are running, and a declined quit leaves
   ]);
   await page.close();
   const reopened = await openPage(orvel);
-  await shown(reopened);
+  await reopened.getByText("Northwind Bakery").first().waitFor({ state: "attached" });
   expect(orvel.process.exitCode).toBeNull();
 
   await orvel.answerDialogs([{ act: "messageBox", answer: { response: 0, checkboxChecked: false } }]);

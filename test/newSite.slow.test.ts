@@ -163,6 +163,20 @@ test("a site that is deleted while it waits for a download is gone at once, with
   expect(await listErrors()).toHaveLength(2);
 });
 
+test("a site that was being made when the application was killed goes at its next start", async () => {
+  const killed = await Orvel.start();
+  const isUnfinished = () => existsSync(join(killed.userDataPath, "unfinished-site.json"));
+  addSite(killed, "half").catch(() => {});
+  await expect.poll(isUnfinished, { timeout: 10_000 }).toBe(true);
+  killed.process.kill("SIGKILL");
+  await killed.ended();
+  expect(await killed.readRecord("sites")).not.toEqual({});
+
+  await using next = await Orvel.start({ home: killed.home });
+  await expect.poll(() => next.readRecord("sites"), { timeout: 10_000 }).toEqual({});
+  expect(isUnfinished()).toBe(false);
+});
+
 test("a folder with a WordPress configuration keeps it, and its site runs without WordPress", async () => {
   const path = join(orvel.home, "Sites", "old");
   const configuration = join(path, "app", "public", "wp-config.php");

@@ -92,11 +92,12 @@ test("what the application's end cuts short goes at its next start, and nothing 
   workshop.write({ [join(folder, "notes.txt")]: "" });
   startNewSite.mockImplementationOnce(async ({ paths }) => {
     workshop.write({ [join(paths.webRoot, "index.php")]: "" });
-    service.onDestroy();
+    globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   });
   await expect(service.addSite(request({ sitePath: folder }))).rejects.toThrow("quitting");
 
+  globalThis.quitFlags.willQuitApp = false;
   service = createService();
   await service.removeUnfinishedSite();
   expect(listSites()).toEqual([]);

@@ -77,10 +77,6 @@ export class AddSiteService {
     );
   }
 
-  onDestroy(): void {
-    this.#unfinishedSite.onDestroy();
-  }
-
   /** Takes away the site that the end of an earlier run has cut short. Never fails. */
   removeUnfinishedSite(): Promise<void> {
     return this.#turns.run("add", () => this.#unfinishedSite.remove());
@@ -173,6 +169,7 @@ export class AddSiteService {
     try {
       await installer.standardInstall(contentOptions);
     } catch (error) {
+      if (globalThis.quitFlags.willQuitApp) throw error;
       sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
       sendIPCEvent("goToRoute", routes.MAIN);
       const text = error instanceof Error ? error.message : JSON.stringify(error);

@@ -20,7 +20,6 @@ const recordName = "unfinished-site";
 export class UnfinishedSite {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  #isEnding = false;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -34,13 +33,9 @@ export class UnfinishedSite {
     try {
       return await make();
     } finally {
-      if (!this.#isEnding) userData.remove(recordName);
+      // Everything fails when the application ends, and its next start puts that right.
+      if (!globalThis.quitFlags.willQuitApp) userData.remove(recordName);
     }
-  }
-
-  /** From here on everything fails because the application ends. */
-  onDestroy(): void {
-    this.#isEnding = true;
   }
 
   /** Removes the site of an earlier run, and of its folder what had been added. Never fails. */

@@ -1,3 +1,5 @@
+import { setImmediate } from "node:timers/promises";
+
 type Deliver = (payload: unknown) => void;
 
 /** Delivers each payload, in the order of publication, to those who listen at that moment. */
@@ -47,6 +49,8 @@ class Subscription<Payload> implements AsyncIterableIterator<Payload> {
   }
 
   async next(): Promise<IteratorResult<Payload>> {
+    // An answer to all sites takes its time, and many may be due. Between two of them others get theirs.
+    if (this.#payloads.length > 0) await setImmediate();
     if (this.#hasEnded) return { done: true, value: undefined };
     if (this.#payloads.length > 0) return { done: false, value: this.#payloads.shift()! };
     return await new Promise((resolve) => this.#readers.push(resolve));

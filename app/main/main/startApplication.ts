@@ -92,7 +92,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   const quitSequence = new QuitSequence({
     desktopShell,
     userData: UserData,
-    siteStatuses: () => Object.values(container.get("appState").getState().siteStatuses),
+    siteStatuses: () => Object.values(container.get("siteProcessManager").getSiteStatuses()),
     destroyServices: async () => {
       await container.destroyAll(5000);
       endServicesAtQuit();

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { copyFile, type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { turnToSpawn } from "../_helpers/turnToSpawn.ts";
 
 interface Dump {
   program: string;
@@ -38,6 +39,7 @@ async function runDumpProgram(
   file: FileHandle,
 ): Promise<void> {
   const { program, configPath, database } = dump;
+  await turnToSpawn();
   const child = spawn(program, ["--extended-insert=FALSE", database], {
     env: { MYSQL_HOME: configPath },
     stdio: ["ignore", file.fd, "ignore"],

@@ -1,5 +1,5 @@
 import { mkdirSync } from "node:fs";
-import { setImmediate, setTimeout as delay } from "node:timers/promises";
+import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../shared/constants/settings.ts";
 import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
@@ -9,8 +9,8 @@ import type { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../shared/logging.ts";
 import { Site } from "../../shared/models/Site.ts";
 import { describeError } from "../_helpers/describeError.ts";
+import { turnToSpawn } from "../_helpers/turnToSpawn.ts";
 import { analyticsV2 } from "../analytics/analyticsV2.ts";
-import { KeyedLock } from "../app/KeyedLock.ts";
 import { Process } from "../processes/Process.ts";
 import { ProcessGroup } from "../processes/ProcessGroup.ts";
 import type { Services } from "../serviceContainer/Services.ts";
@@ -68,8 +68,6 @@ export class SiteProcessManagerService {
   /** As they were last set, by the sites' ids. */
   readonly #statuses = new Map<string, SiteStatus>();
   readonly #startedSites = new Map<string, StartedSite>();
-  /** On a busy machine each program takes its time to come up. In between, windows get their answers. */
-  readonly #spawnLock = new KeyedLock();
   #isEnding = false;
 
   constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
@@ -315,11 +313,9 @@ export class SiteProcessManagerService {
     const services = this.#services.vuzererorServices.getSiteServices(site);
     const wanted = services.filter(({ serviceName }) => isWanted(site.getService(serviceName)?.role));
     for (const options of wanted.flatMap((service) => service.start())) {
-      await this.#spawnLock.run("spawn", async () => {
-        if (this.#isEnding) throw new Error("The application is quitting.");
-        group.attachProcess(new Process(options));
-        await setImmediate();
-      });
+      await turnToSpawn();
+      if (this.#isEnding) throw new Error("The application is quitting.");
+      group.attachProcess(new Process(options));
     }
   }
 

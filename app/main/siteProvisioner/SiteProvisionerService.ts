@@ -152,8 +152,8 @@ export class SiteProvisionerService {
   /** `newPlaces` are those in the site's folder that go to the trash. */
   async onProvisionError(site: Site, error: unknown, newPlaces: string[]): Promise<void> {
     const { deleteSite, desktopShell } = this.#services;
-    // Of a download's failure the user knows already.
-    if (!(error instanceof DownloadError)) {
+    // Of a download's failure the user knows already, and that nothing starts while the application quits is no news.
+    if (!(error instanceof DownloadError) && !globalThis.quitFlags.willQuitApp) {
       this.#logger.error("Unable to provision site.", { error });
       desktopShell.dialogs.showErrorBox("Uh-oh! Unable to provision site.", `Error: ${describeError(error)}`);
     }

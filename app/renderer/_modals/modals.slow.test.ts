@@ -108,3 +108,12 @@ test("a modal around any content tells how it ended, also when another takes its
   const bought = { submitted: true, data: "bread" };
   expect(await answers()).toEqual([bought, left, left, left, bought]);
 });
+
+test("a modal that can't be drawn leaves the page and the next modal as they are", async () => {
+  await page.evaluate(() => void window.modals.confirm({ title: { text: "Delete?" } as unknown as string }));
+  await isGone();
+  await ask("confirm", { title: "Go on?" });
+  await click("Okay");
+  await isGone();
+  expect(await answers()).toEqual(["nothing"]);
+});

@@ -31,6 +31,7 @@ export class SiteWorkshop {
     const { folder, messages, news, running } = this;
     processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: join(folder, "data") };
     processContext.homePath = join(folder, "home");
+    globalThis.quitFlags = { willQuitApp: false };
     connectBroadcast({
       toWindow: (channel, args) => {
         if (channel === "updateSiteStatus") news.push((JSON.parse(args) as string[]).join(" "));

@@ -35,10 +35,16 @@ export function LabelledButton(props: Omit<ButtonProps, "size"> & Look) {
 
   // "Starting" is shorter than "Start site", and what stands beside the button must not move.
   useLayoutEffect(() => {
-    const { style } = element.current!;
-    style.minWidth = busy ? `${restWidth.current}px` : "";
-    if (!busy) restWidth.current = element.current!.getBoundingClientRect().width;
-  });
+    const button = element.current!;
+    button.style.minWidth = busy ? `${restWidth.current}px` : "";
+    if (busy) return;
+    // To measure it here would have the browser lay out the whole page for each button.
+    const observer = new ResizeObserver(([entry]) => {
+      restWidth.current = entry!.borderBoxSize[0]!.inlineSize;
+    });
+    observer.observe(button, { box: "border-box" });
+    return () => observer.disconnect();
+  }, [busy]);
 
   return (
     <button

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
+import { ShownBoundary } from "../ShownBoundary.tsx";
 import styles from "./Toast.module.css";
 import { Toast } from "./Toast.tsx";
 import { toasts } from "./toast.ts";
@@ -25,7 +26,9 @@ export function ToastContainer({ className = "" }: { className?: string }) {
   return createPortal(
     <div className={`${styles.stack} ${className}`}>
       {shown.map(({ id, isOpen, content }) => (
-        <Toast key={id} id={id} isOpen={isOpen} options={content} />
+        <ShownBoundary key={id} onFailure={() => toasts.remove(id)}>
+          <Toast id={id} isOpen={isOpen} options={content} />
+        </ShownBoundary>
       ))}
     </div>,
     place,

@@ -1,4 +1,5 @@
 import { useSyncExternalStore, type ReactNode } from "react";
+import { ShownBoundary } from "../ShownBoundary.tsx";
 import { ShownList } from "../ShownList.ts";
 import { DialogFrame, type DialogFrameProps } from "./DialogFrame.tsx";
 import styles from "./TarnModal.module.css";
@@ -48,22 +49,29 @@ export function ModalContainer() {
   return (
     <div id="popup-container">
       {shown.map(({ id, isOpen, content: modal }) => (
-        <DialogFrame
+        <ShownBoundary
           key={id}
-          isOpen={isOpen}
-          title={modal.title}
-          titleTag={modal.titleTag}
-          hideTitle={modal.hideTitle}
-          icon={modal.icon}
-          firstFocus={modal.firstFocus}
-          hasClose={!modal.hideCloseIcon}
-          closesOnEscape={modal.shouldCloseOnEsc}
-          closesOnOverlayClick={modal.shouldCloseOnOverlayClick ?? true}
-          onCancel={() => close(id, modal)}
-          onGone={() => modals.remove(id)}
+          onFailure={() => {
+            close(id, modal);
+            modals.remove(id);
+          }}
         >
-          <div className={styles.content}>{modal.content}</div>
-        </DialogFrame>
+          <DialogFrame
+            isOpen={isOpen}
+            title={modal.title}
+            titleTag={modal.titleTag}
+            hideTitle={modal.hideTitle}
+            icon={modal.icon}
+            firstFocus={modal.firstFocus}
+            hasClose={!modal.hideCloseIcon}
+            closesOnEscape={modal.shouldCloseOnEsc}
+            closesOnOverlayClick={modal.shouldCloseOnOverlayClick ?? true}
+            onCancel={() => close(id, modal)}
+            onGone={() => modals.remove(id)}
+          >
+            <div className={styles.content}>{modal.content}</div>
+          </DialogFrame>
+        </ShownBoundary>
       ))}
     </div>
   );
