@@ -43,6 +43,8 @@ export class AppStore {
       unselectSite: action,
       unselectAllSites: action,
     });
+    // After a reload, running sites are shown as such from the first moment.
+    $root.$sites.setSiteStatuses(siteStatuses);
     this.#followMainProcess();
     this.#tellMainProcess();
   }
