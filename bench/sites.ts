@@ -78,54 +78,44 @@ export function startBareServers(orvel: Orvel, siteId: string): ChildProcess[] {
   return commands.map(([program, ...args]) => spawn(program!, args, { env, stdio: "ignore" }));
 }
 
+/** Each of the application's starts beside one by hand. */
+async function compareStarts(count: number) {
+  const { orvel, ids, ports, start, stop } = await startWithSites(count);
+  await using _ = orvel;
+  await stop();
+  return await compareByTurns(
+    runs,
+    async () => {
+      const tookMs = await timed(() => start(ids));
+      await stop();
+      return tookMs;
+    },
+    async () => {
+      let servers: ChildProcess[] = [];
+      const tookMs = await timed(async () => {
+        servers = ids.flatMap((id) => startBareServers(orvel, id));
+        await Promise.all(ports.map(whenReady));
+      });
+      for (const server of servers) server.kill();
+      await Promise.all(servers.map((server) => once(server, "exit")));
+      return tookMs;
+    },
+  );
+}
+
 const siteStart: Measurement = {
   name: "Start of a site, against its bare servers",
   unit: "ms",
   limit: 1.3,
-  async measure() {
-    const { orvel, ids, ports, start, stop } = await startWithSites(1);
-    await using _ = orvel;
-    await stop();
-    return await compareByTurns(
-      runs,
-      async () => {
-        const tookMs = await timed(() => start(ids));
-        await stop();
-        return tookMs;
-      },
-      async () => {
-        let servers: ChildProcess[] = [];
-        const tookMs = await timed(async () => {
-          servers = startBareServers(orvel, ids[0]!);
-          await whenReady(ports[0]!);
-        });
-        for (const server of servers) server.kill();
-        await Promise.all(servers.map((server) => once(server, "exit")));
-        return tookMs;
-      },
-    );
-  },
+  measure: () => compareStarts(1),
 };
 
+/** Against one site it would tell how many processors the machine has. */
 const tenSites: Measurement = {
-  name: "Start of ten sites at once, against one",
+  name: "Start of ten sites at once, against their bare servers",
   unit: "ms",
-  limit: 4,
-  async measure() {
-    const { orvel, ids, start, stop } = await startWithSites(10);
-    await using _ = orvel;
-    await stop();
-    const measure = async (siteIds: string[]) => {
-      const tookMs = await timed(() => start(siteIds));
-      await stop();
-      return tookMs;
-    };
-    return await compareByTurns(
-      runs,
-      () => measure(ids),
-      () => measure(ids.slice(0, 1)),
-    );
-  },
+  limit: 1.7,
+  measure: () => compareStarts(10),
 };
 
 const answersMeanwhile: Measurement = {
