@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomInt } from "node:crypto";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
@@ -9,6 +10,20 @@ import { fileURLToPath } from "node:url";
 import { findFreePorts } from "./findFreePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
+
+/** Tests that need an outside service bring their own. Nothing listens here. */
+const unreachable = Object.fromEntries(
+  [
+    "errorReports",
+    "usageEvents",
+    "addonsCatalogue",
+    "hub",
+    "staticFiles",
+    "downloads",
+    "wordpressApi",
+    "wordpressDownloads",
+  ].map((name) => [name, "http://127.0.0.1:9"]),
+);
 
 export interface ShellAct {
   act: string;
@@ -36,7 +51,7 @@ export class Orvel {
   static async start(options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[] } = {}) {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
-    if (!options.home) await fillHome(home);
+    if (!existsSync(answersPath)) await fillHome(home);
     const child = spawn(process.execPath, [entry, ...(options.arguments ?? [])], {
       env: {
         ...process.env,
@@ -48,6 +63,7 @@ export class Orvel {
         ORVEL_WINDOWS: "address",
         ORVEL_SHELL_LOG: join(home, "acts.jsonl"),
         ORVEL_SHELL_ANSWERS: answersPath,
+        ORVEL_ENDPOINTS: join(home, "endpoints.json"),
         ORVEL_HOSTS_FILE: join(home, "hosts"),
         ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
         // Other tests start sites at the same time. Above lie the ports that systems give away themselves.
@@ -130,6 +146,7 @@ async function endServersOf(home: string): Promise<void> {
 async function fillHome(home: string): Promise<void> {
   await writeFile(join(home, "answers.json"), "[]");
   await writeFile(join(home, "hosts"), "127.0.0.1 localhost\n");
+  await writeFile(join(home, "endpoints.json"), JSON.stringify(unreachable));
   // Nothing in this home needs an administrator, so nobody is asked for a password.
   await mkdir(join(home, "bin"));
   await writeFile(join(home, "bin", "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
