@@ -11,6 +11,12 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
 
+export async function timed(task: () => unknown): Promise<number> {
+  const startMs = performance.now();
+  await task();
+  return performance.now() - startMs;
+}
+
 /** So both meet the same machine. The first turn fills the caches and does not count. */
 export async function compareByTurns(
   runs: number,

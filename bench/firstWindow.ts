@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { findBrowser } from "../app/shell/main/findBrowser.ts";
 import { startDisplay } from "../app/shell/testing/startDisplay.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { median, type Measurement } from "./Measurement.ts";
+import { compareByTurns, type Measurement } from "./Measurement.ts";
 
 const runs = 5;
 
@@ -65,18 +65,13 @@ export const firstWindow: Measurement = {
     const display = await startDisplay();
     const home = await mkdtemp(join(tmpdir(), "orvel-"));
     const profile = join(home, "empty");
-    const times = { ours: [] as number[], bare: [] as number[] };
-    // The first run of each makes its profile and does not count.
-    for (let run = 0; run <= runs; run++) {
-      const bare = await openEmptyPage(profile, display.name);
-      const ours = await startOrvel(home, display.name);
-      if (run > 0) {
-        times.bare.push(bare);
-        times.ours.push(ours);
-      }
-    }
+    const times = await compareByTurns(
+      runs,
+      () => startOrvel(home, display.name),
+      () => openEmptyPage(profile, display.name),
+    );
     display.end();
     await rm(home, { recursive: true, force: true, maxRetries: 5 });
-    return { ours: median(times.ours), bare: median(times.bare) };
+    return times;
   },
 };

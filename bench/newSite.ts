@@ -8,8 +8,8 @@ import { askOrvel } from "../test/support/askOrvel.ts";
 import { openAt } from "../test/support/openAt.ts";
 import { OutsideServices } from "../test/support/OutsideServices.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { compareByTurns, type Measurement } from "./Measurement.ts";
-import { findPrograms, startBareServers, timed } from "./sites.ts";
+import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
+import { findPrograms, startBareServers } from "./sites.ts";
 
 const resourcesPath = join(import.meta.dirname, "..", "extraResources");
 

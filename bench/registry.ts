@@ -12,7 +12,7 @@ import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.t
 import type { Logger } from "../app/shared/logging.ts";
 import { processContext } from "../app/shared/processContext.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
-import { median, type Measurement } from "./Measurement.ts";
+import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
 /** The server tells its address at each start. */
 const quietLogger: Logger = { ...orvelLogger, verbose: () => undefined, child: () => quietLogger };
@@ -66,21 +66,12 @@ class Registry {
   }
 }
 
-/** By turns, so that both meet the same machine. */
-async function compare(ours: (run: number) => unknown, bare: (run: number) => unknown) {
-  const times = { ours: [] as number[], bare: [] as number[] };
-  for (let run = 0; run < runs; run++) {
-    for (const [side, work] of [
-      ["ours", ours],
-      ["bare", bare],
-    ] as const) {
-      const startMs = performance.now();
-      await work(run);
-      times[side].push(performance.now() - startMs);
-    }
-  }
-  return { ours: median(times.ours), bare: median(times.bare) };
-}
+const compare = (ours: () => unknown, bare: () => unknown) =>
+  compareByTurns(
+    runs,
+    () => timed(ours),
+    () => timed(bare),
+  );
 
 const readSites: Measurement = {
   name: `Read ${siteCount} sites, against parsing their file`,
@@ -105,9 +96,10 @@ const updateSite: Measurement = {
     const { siteData } = registry;
     const path = join(registry.folder, "bare.json");
     copyFileSync(registry.path, path);
+    let run = 0;
     return await compare(
-      (run) => siteData.updateSite("site-250", { name: `Ours ${run}` }),
-      (run) => {
+      () => siteData.updateSite("site-250", { name: `Ours ${run++}` }),
+      () => {
         const sites = JSON.parse(readFileSync(path, "utf8")) as Record<string, SiteJSON>;
         sites["site-250"]!.name = `Bare ${run}`;
         writeFileSync(`${path}.new`, JSON.stringify(sites), { flush: true });

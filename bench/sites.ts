@@ -6,7 +6,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { askOrvel } from "../test/support/askOrvel.ts";
 import { createSite } from "../test/support/createSite.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { compareByTurns, type Measurement } from "./Measurement.ts";
+import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
 const runs = 7;
 
@@ -20,12 +20,6 @@ const content = `
     REPEAT(CONCAT('<p>It''s the ', seq, 'th post.</p>\\n'), 100) FROM seq_1_to_25000;
   CREATE TABLE wp_postmeta (meta_id BIGINT PRIMARY KEY, post_id BIGINT, meta_key VARCHAR(255), meta_value LONGTEXT);
   INSERT INTO wp_postmeta SELECT seq, seq DIV 10, '_wp_attachment_metadata', REPEAT(seq, 10) FROM seq_1_to_250000;`;
-
-export async function timed(task: () => Promise<unknown>): Promise<number> {
-  const startMs = performance.now();
-  await task();
-  return performance.now() - startMs;
-}
 
 /** A running application with sites that run. */
 async function startWithSites(count: number) {

@@ -2,8 +2,8 @@
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { projectPath } from "./servicePackages.mjs";
 
-const projectPath = fileURLToPath(new URL("..", import.meta.url));
 const lockPath = join(projectPath, "package-lock.json");
 const creditsPath = join(projectPath, "extraResources", "Credits.html");
 

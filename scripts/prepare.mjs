@@ -7,9 +7,9 @@ import { fileURLToPath } from "node:url";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
-import { listMissingPrograms, listOutdatedServices } from "./servicePackages.mjs";
+import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
-export const projectPath = fileURLToPath(new URL("..", import.meta.url));
+export { projectPath };
 const at = (...parts) => join(projectPath, ...parts);
 const windows = process.platform === "win32";
 

@@ -1,6 +1,16 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
 import { once } from "node:events";
-import { chmodSync, chownSync, cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  chownSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { get, type IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -120,6 +130,10 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     await mails.nth(before).waitFor();
     await inbox.getByRole("heading", { name: "Bread" }).waitFor();
     expect(await inbox.getByRole("tabpanel").textContent()).toBe("Fresh.\n");
+  });
+
+  test("no other user of this machine can have PHP run something", () => {
+    expect(statSync(services.php!.socket!).mode & 0o007).toBe(0);
   });
 
   test("PHP knows its extensions without the configuration of a site", async () => {

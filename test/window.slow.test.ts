@@ -196,6 +196,26 @@ test("a busy site's page is covered, and so is one whose services are being down
   await expect.poll(() => card.count()).toBe(0);
 });
 
+test("the end of what needed a password closes no message that came up meanwhile", async () => {
+  const waiting = page.getByRole("dialog", { name: "Restoring" });
+  const askForPassword = async () => {
+    await emit("backup:requestPassword", { provider: "dropbox", loadingTitle: "Restoring" });
+    await page.getByRole("textbox", { name: "Password" }).fill("secret");
+    await button("Submit").click();
+    await waiting.waitFor();
+  };
+  await askForPassword();
+  await emit("backup:closePasswordModal");
+  await expect.poll(() => waiting.count()).toBe(0);
+
+  await askForPassword();
+  await emit("showAlert", { title: "The disk is full" });
+  await emit("backup:closePasswordModal");
+  await expect.poll(() => waiting.count()).toBe(0);
+  await button("Okay").click();
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+});
+
 test("a screen of an add-on that fails leaves the rest of the window as it is", async () => {
   await page.evaluate(() => {
     const callback = ({ routeChildrenProps }: { routeChildrenProps: { location: { pathname: string } } }) => {

@@ -7,6 +7,7 @@ import { Desktop } from "./main/Desktop.ts";
 import { Dialogs } from "./main/Dialogs.ts";
 import { Menus } from "./main/Menus.ts";
 import { Messages } from "./main/Messages.ts";
+import { raiseLater } from "./main/failures.ts";
 import { createNotificationClass, Notifier } from "./main/notifications.ts";
 import { PageRequests } from "./main/PageRequests.ts";
 import { PageServer } from "./main/PageServer.ts";
@@ -84,7 +85,7 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
     desktop,
     secrets: new Secrets(productName, join(userDataPath, "secrets.key")),
     theme,
-    clipboard: { writeText: (text) => void copy(text) },
+    clipboard: { writeText: (text) => void copy(text).catch(raiseLater) },
     Notification: createNotificationClass(notifier),
     shortcuts: {
       register: (accelerator, listener) => menus.registerShortcut(accelerator, listener),

@@ -41,7 +41,7 @@ export interface LayerCalls {
   /** The application menu's item of this id was chosen. */
   clickMenu(id: number): void;
   /** Only while a file dialog is open. Fails with a message for the user when the folder can't be read. */
-  listFolder(path: string): FolderListing;
+  listFolder(path: string, withHidden?: boolean): FolderListing;
   /** Gives back the new folder's path. */
   createFolder(parent: string, name: string): string;
   /** Opens the browser's developer tools for the element at this place. */
@@ -64,7 +64,7 @@ export interface FolderListing {
   parent: string | null;
   /** Home, desktop, downloads, the file system's roots: places to jump to. */
   places: { label: string; path: string }[];
-  /** Folders first, then by name as a person sorts; hidden files are left out. */
+  /** Folders first, then by name as a person sorts; hidden files only when asked for. */
   entries: { name: string; path: string; isFolder: boolean; sizeBytes: number; modifiedMs: number }[];
 }
 

@@ -109,6 +109,15 @@ test("what the application's end cuts short goes at its next start, and nothing 
   expect(listSites()).toHaveLength(1);
 });
 
+test("a site that is whole in spite of the application's end stays", async () => {
+  startNewSite.mockImplementationOnce(async () => {
+    globalThis.quitFlags.willQuitApp = true;
+  });
+  await service.addSite(request({}));
+  await createService().removeUnfinishedSite();
+  expect([listSites().length, workshop.errors]).toEqual([1, []]);
+});
+
 test("sites are made one after the other, each tested at its turn, and a failure holds up none", async () => {
   const running: string[] = [];
   startNewSite.mockImplementation(async ({ name }) => {

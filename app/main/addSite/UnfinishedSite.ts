@@ -30,11 +30,14 @@ export class UnfinishedSite {
   async keepInMind<Result>(site: Site, make: () => Promise<Result>): Promise<Result> {
     const { userData } = this.#services;
     userData.set(recordName, { id: site.id, places: listMissingPlaces(site) });
+    let isWhole = false;
     try {
-      return await make();
+      const result = await make();
+      isWhole = true;
+      return result;
     } finally {
-      // Everything fails when the application ends, and its next start puts that right.
-      if (!globalThis.quitFlags.willQuitApp) userData.remove(recordName);
+      // What fails because the application ends is put right by its next start.
+      if (isWhole || !globalThis.quitFlags.willQuitApp) userData.remove(recordName);
     }
   }
 

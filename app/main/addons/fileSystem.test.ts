@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -9,7 +9,9 @@ test("add-ons copy, move, find and remove files, and read and write JSON", async
   const at = (...names: string[]) => join(folder, ...names);
 
   fileSystemToolkit.write(at("a", "b", "one.json"), { one: 1 });
+  symlinkSync("one.json", at("a", "b", "link.json"));
   await fileSystem.copy(at("a"), at("copy"));
+  expect(readlinkSync(at("copy", "b", "link.json"))).toBe("one.json");
   await fileSystem.move(at("copy", "b", "one.json"), at("new", "two.json"));
   fileSystemToolkit.move(at("new", "two.json"), at("newer", "two.json"));
   expect(fileSystemToolkit.read(at("newer", "two.json"), "json")).toEqual({ one: 1 });

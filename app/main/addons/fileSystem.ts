@@ -4,10 +4,12 @@ import { dirname, join, matchesGlob } from "node:path";
 // What add-ons get for their files. Nothing of the application uses it.
 
 const { promises } = fs;
+/** Links keep their text: else those within a folder would lead back to its old place, which a move takes away. */
+const asItIs = { recursive: true, verbatimSymlinks: true };
 
 /** Node's own operations, with some that take a few of them. These give promises. */
 export const fileSystem = Object.assign(Object.create(fs) as typeof fs, {
-  copy: (source: string, target: string) => promises.cp(source, target, { recursive: true }),
+  copy: (source: string, target: string) => promises.cp(source, target, asItIs),
   remove: (path: string) => promises.rm(path, { recursive: true, force: true }),
   ensureDir: (path: string) => promises.mkdir(path, { recursive: true }),
   readJson: async (path: string): Promise<unknown> => JSON.parse(await promises.readFile(path, "utf8")),
@@ -52,7 +54,7 @@ export const fileSystemToolkit = {
       fs.renameSync(source, target);
     } catch (error) {
       if (!isOnAnotherVolume(error)) throw error;
-      fs.cpSync(source, target, { recursive: true });
+      fs.cpSync(source, target, asItIs);
       fileSystemToolkit.remove(source);
     }
   },

@@ -63,10 +63,11 @@ test("where the files stay the last content goes among them, or else everything 
   await service.deleteSite({ site: { id: "shop" }, trashFiles: false });
   expect([existsSync(paths.runData), existsSync(longPath), listSites()]).toEqual([false, true, []]);
 
-  addRunningSite("halted");
+  const halted = addRunningSite("halted");
   workshop.running.clear();
   await service.deleteSite({ site: { id: "halted" }, trashFiles: false });
   expect(dump).toHaveBeenCalledTimes(2);
+  expect([workshop.trashed, listSites()]).toEqual([[halted.paths.runData], []]);
 });
 
 test("files that can't go to the trash are named, and the site goes all the same", async () => {
@@ -96,7 +97,7 @@ test.each([
 test.each(["", "..", "x/../shop"])("the id %j deletes nothing", async (id) => {
   const { paths } = addRunningSite("shop");
   if (id) workshop.addSite(id, { domain: "other.local" });
-  await service.deleteSite({ site: { id }, trashFiles: true });
+  for (const trashFiles of [true, false]) await service.deleteSite({ site: { id }, trashFiles });
   expect([existsSync(paths.runData), workshop.trashed]).toEqual([true, []]);
 });
 

@@ -73,7 +73,7 @@ export class DeleteSiteService {
 
   /** Waits for what is going on with the site. Never fails: the user sees why the site stays. */
   async deleteSite({ site: { id }, trashFiles, updateHosts = true }: DeleteSiteRequest): Promise<void> {
-    const { siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
+    const { siteData, siteQueue } = this.#services;
     const track = this.#analytics.trackEventWithStatus("v2_site_delete", { trashFiles });
     track("start");
     try {
@@ -86,8 +86,7 @@ export class DeleteSiteService {
         if (!site) return;
         // What was going on until now has left another status.
         this.#showStatus(id, "deleting", "Deleting");
-        // Without the servers' data, a dump is all that is left of the content.
-        if (!trashFiles && siteProcessManager.hasRunningProcess(site)) await siteDatabase.dump(site);
+        if (!trashFiles) await this.#saveContent(site);
         await this.removeSite(site, trashFiles ? [site.longPath] : []);
       });
       if (updateHosts) await this.#updateHosts();
@@ -103,9 +102,7 @@ export class DeleteSiteService {
   async removeSite(site: Site, trashedPaths: string[]): Promise<void> {
     const { connectHistory, router, sendIPCEvent, siteData, siteProcessManager, siteQueue, sitesOrganization } =
       this.#services;
-    const { runData } = site.paths;
-    // It names the folder with the data, beside which lie those of all others.
-    if (!/^[\w-]+$/.test(site.id)) throw new Error(`"${site.id}" can't be the id of a site.`);
+    const runData = findRunData(site);
     await siteProcessManager.stop(site, {});
     for (const path of trashedPaths) await this.#moveToTrash(path, site);
     this.#logger.info(`Deleting ${runData}`);
@@ -134,6 +131,15 @@ export class DeleteSiteService {
       buttons: ["OK"],
       defaultId: 0,
     });
+  }
+
+  /** The files alone don't hold what stands in the database. */
+  async #saveContent(site: Site): Promise<void> {
+    const { desktopShell, siteDatabase, siteProcessManager } = this.#services;
+    const runData = findRunData(site);
+    if (siteProcessManager.hasRunningProcess(site)) await siteDatabase.dump(site);
+    // The last dump may be old or missing, since sites that end with the application make none.
+    else if (existsSync(runData)) await desktopShell.desktop.trashItem(runData);
   }
 
   #cancelTransfers(siteId: string): void {
@@ -202,4 +208,11 @@ export class DeleteSiteService {
       this.#logger.warn("The hosts file still names a deleted site.", { error });
     }
   }
+}
+
+/** The folder with the data of its servers. */
+function findRunData({ id, paths }: Site): string {
+  // It is named after the site, and beside it lie those of all others.
+  if (!/^[\w-]+$/.test(id)) throw new Error(`"${id}" can't be the id of a site.`);
+  return paths.runData;
 }

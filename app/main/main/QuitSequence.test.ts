@@ -70,6 +70,14 @@ describe("the question", () => {
   });
 });
 
+test("an agreed quit goes on when the user's wish for no more questions can't be stored", async () => {
+  const answer = { response: 0, checkboxChecked: true };
+  const { requestQuit, quit, stored } = createQuit({ statuses: ["running"], answer });
+  Object.freeze(stored);
+  requestQuit();
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));
+});
+
 test("a declined quit leaves everything running", async () => {
   const destroyServices = vi.fn(async () => {});
   const { requestQuit, quit, showMessageBox } = createQuit({

@@ -98,14 +98,23 @@ export class QuitSequence {
   async #ask(): Promise<boolean> {
     const question = this.question();
     if (!question) return true;
-    const { desktopShell, userData } = this.#collaborators;
-    const { response, checkboxChecked } = await desktopShell.dialogs.showMessageBox(
+    const { response, checkboxChecked } = await this.#collaborators.desktopShell.dialogs.showMessageBox(
       globalThis.mainWindow ?? null,
       question,
     );
     if (response !== 0) return false;
-    if (checkboxChecked) userData.set("user-preferences", { ...this.#preferences(), warnBeforeQuit: false });
+    if (checkboxChecked) this.#stopAsking();
     return true;
+  }
+
+  /** On a full disk the question comes again next time, but the user has agreed to quit now. */
+  #stopAsking(): void {
+    const { userData, logger } = this.#collaborators;
+    try {
+      userData.set("user-preferences", { ...this.#preferences(), warnBeforeQuit: false });
+    } catch (error) {
+      logger.error("The user's choice could not be stored.", { error });
+    }
   }
 
   async #quitWhenAgreed(): Promise<void> {

@@ -2,7 +2,10 @@ import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { MachineInfo } from "../../shared/processContext.ts";
+import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import { UserData } from "../app/UserData.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "machineInfo" });
 
 const recordName = "machine-info";
 
@@ -35,8 +38,13 @@ export function loadMachineInfo(): MachineInfo {
   return machineInfo;
 }
 
+/** The application also has to start on a full disk. What could not be stored is found again at the next start. */
 export function saveMachineInfo(machineInfo: MachineInfo): void {
-  UserData.set(recordName, machineInfo);
+  try {
+    UserData.set(recordName, machineInfo);
+  } catch (error) {
+    logger.error("What is known of this machine could not be stored.", { error });
+  }
 }
 
 async function addDistribution(machineInfo: MachineInfo): Promise<void> {

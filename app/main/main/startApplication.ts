@@ -103,7 +103,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   openToWindows({ appState: container.get("appState"), desktopShell, env, themeCop });
   listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
 
-  new DataUpgrader(container.services).runUpgrades();
+  upgradeRecords(container.services);
   await copyShippedServices();
   loadAddons(container.services);
   container
@@ -156,6 +156,15 @@ function readUserInfo(): UserInfo {
 function putSystemToolsFirst(): void {
   const folder = process.platform === "win32" ? `${process.env.SystemRoot}\\System32` : "/usr/local/bin";
   process.env.PATH = [folder, process.env.PATH].filter(Boolean).join(delimiter);
+}
+
+/** On a full disk the application still has to open, since sites can be deleted in it. */
+function upgradeRecords(services: Services): void {
+  try {
+    new DataUpgrader(services).runUpgrades();
+  } catch (error) {
+    logger.error("The records could not be brought up to date.", { error, eventId: captureException(error) });
+  }
 }
 
 async function copyShippedServices(): Promise<void> {

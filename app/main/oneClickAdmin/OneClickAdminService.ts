@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Services } from "../serviceContainer/Services.ts";
+import { findSite } from "../siteProcesses/findSite.ts";
 
 type Collaborators = Pick<Services, "addIpcAsyncListener" | "siteData">;
 
@@ -24,8 +25,7 @@ export class OneClickAdminService {
   }
 
   async issueKey(siteId: string): Promise<string> {
-    const site = this.#services.siteData.getSite(siteId);
-    if (!site) throw new Error(`There is no site with the ID "${siteId}".`);
+    const site = findSite(this.#services.siteData, siteId);
     const folder = join(site.paths.runData, "sign-in");
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await removeUnused(folder);

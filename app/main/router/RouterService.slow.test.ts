@@ -154,6 +154,15 @@ test("a restart writes only what has changed, and asked for again and again it r
   expect((await open("one.local")).statusCode).toBe(404);
 });
 
+test("a domain of which only the case has changed still leads to its site", async () => {
+  await addSite("One.local");
+  await router.restart();
+  services.siteData.deleteSite("One.local");
+  await addSite("one.local");
+  await router.restart();
+  expect(await read("one.local")).toBe("one.local");
+});
+
 test("a site that the router can't take leaves the others alone", async () => {
   await addSite("good.local");
   await addSite("plain.local");

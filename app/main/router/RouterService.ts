@@ -129,23 +129,26 @@ export class RouterService extends RouterPaths {
   async refresh(): Promise<string> {
     const { confPath, resourcesPath } = RouterPaths;
     mkdirSync(confPath, { recursive: true });
-    /** What the server has to know of each site, by the file of its route. */
-    const routes = new Map<string, string>();
+    /** By their names in lower case, since domains that differ only in case are one. */
+    const routes = new Map<string, { file: string; content: string }>();
     const sites = Object.values(this.#services.siteData.getSites());
     for (const site of sites) {
       // Between two sites, windows get their answers.
       await setImmediate();
       try {
-        const file = getRouteFile(site.domain).toLowerCase();
-        if (routes.has(file)) throw new Error(`Another site has the domain ${site.domain}.`);
-        routes.set(file, this.add(site, sites));
+        const file = getRouteFile(site.domain);
+        if (routes.has(file.toLowerCase())) throw new Error(`Another site has the domain ${site.domain}.`);
+        routes.set(file.toLowerCase(), { file, content: this.add(site, sites) });
       } catch (error) {
         const eventId = captureException(error);
         this.#logger.warn("Unable to add site to router.", { siteId: site.id, error, eventId });
       }
     }
-    for (const file of readdirSync(confPath)) {
-      if (file.startsWith("route.") && !routes.has(file.toLowerCase())) rmSync(join(confPath, file));
+    const files = readdirSync(confPath).filter((file) => file.startsWith("route."));
+    for (const file of files) {
+      const current = routes.get(file.toLowerCase())?.file;
+      // Where case does not count, the current file may still have the name of an earlier one.
+      if (!current || (file !== current && files.includes(current))) rmSync(join(confPath, file));
     }
 
     const variables = { listen: getListenAddresses(), isRoot: process.getuid?.() === 0 };

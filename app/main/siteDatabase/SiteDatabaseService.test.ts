@@ -76,15 +76,23 @@ test.each([
   ["gives up", "echo half; exit 2", "mysqldump exited with non-zero exit code: 2"],
   ["is killed", "echo half; kill -9 $$", "mysqldump exited with non-zero exit code: null"],
   ["can't be started", null, "ENOENT"],
-  ["meets another one", `echo half; rm "$SQL"/*.tmp; echo other > "$SQL/local.sql.tmp"`, "Another dump"],
 ])("the older dump stays when the new one %s", async (_case, script, message) => {
   await siteDatabase.dump(site);
   const before = readDump();
-  if (script) writeProgram("mysqldump", `SQL="${site.paths.sql}"; ${script}`);
+  if (script) writeProgram("mysqldump", script);
   else rmSync(join(folder, "mysqldump"));
   await expect(siteDatabase.dump(site)).rejects.toThrow(message);
   expect(readDump()).toBe(before);
   expect(dumps()).toEqual(["local.sql"]);
+});
+
+test("a dump of another process that has begun later is left to end", async () => {
+  await siteDatabase.dump(site);
+  const before = readDump();
+  const unfinished = join(site.paths.sql, "local.sql.tmp");
+  writeProgram("mysqldump", `echo half; rm "${unfinished}"; echo other > "${unfinished}"`);
+  await expect(siteDatabase.dump(site)).rejects.toThrow("Another dump");
+  expect([readDump(), readDump("local.sql.tmp")]).toEqual([before, "other\n"]);
 });
 
 test("two dumps of a site don't get into each other's way", async () => {

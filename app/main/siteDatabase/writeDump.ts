@@ -19,16 +19,17 @@ export async function writeDump({ sqlFolder, file, ...dump }: Dump): Promise<voi
   const temporaryPath = join(sqlFolder, `${dump.database}.sql.tmp`);
   await mkdir(sqlFolder, { recursive: true });
   await rm(temporaryPath, { force: true });
+  await using temporaryFile = await open(temporaryPath, "wx");
+  const { ino } = await temporaryFile.stat();
+  // Workers dump too, and the site's queue does not reach them. The dump that began last keeps the place.
+  const isInPlace = async () => (await stat(temporaryPath).catch(() => undefined))?.ino === ino;
   try {
-    await using temporaryFile = await open(temporaryPath, "wx");
-    const { ino } = await temporaryFile.stat();
     await runDumpProgram(dump, temporaryFile);
-    // Workers dump too, and the site's queue does not reach them.
-    if ((await stat(temporaryPath)).ino !== ino) throw new Error("Another dump of this database has begun meanwhile.");
+    if (!(await isInPlace())) throw new Error("Another dump of this database has begun meanwhile.");
     await mkdir(dirname(file), { recursive: true });
     await move(temporaryPath, file);
   } catch (error) {
-    await rm(temporaryPath, { force: true });
+    if (await isInPlace()) await rm(temporaryPath, { force: true });
     throw error;
   }
 }

@@ -220,6 +220,18 @@ test("missing services are those that wrote the site's files, and are stored at 
   expect(stored()).toEqual({ abc: abc?.toJSON(), def: def?.toJSON() });
 });
 
+test("sites can be read where their repairs can't be stored, and the next write stores them", () => {
+  const obstacle = `sites.json.${process.pid}.tmp`;
+  put(`${obstacle}/file`);
+  store({ abc: createSite("abc", { services: {} }) });
+  const repaired = siteData.getSite("abc")!.toJSON();
+  expect(Object.keys(repaired.services)).toEqual(["mailpit", "php", "mysql", "nginx"]);
+  expect(stored().abc?.services).toEqual({});
+  rmSync(join(folder, obstacle), { recursive: true });
+  siteData.reformatSites();
+  expect(stored()).toEqual({ abc: repaired });
+});
+
 test("an old connection is taken over once, so that it can be ended", () => {
   put("profiles-user.json", '{"username":"me"}');
   const connection = { hostId: "tarnwell", remoteSiteId: "77", accountId: "me", userId: "me" };

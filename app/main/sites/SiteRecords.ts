@@ -37,7 +37,7 @@ export class SiteRecords {
     if (origin !== this.#origin) {
       const mustStore = this.#load();
       this.#origin = origin;
-      if (mustStore) this.write(this.#sites);
+      if (mustStore) this.#storeRepairs();
     }
     return this.#sites;
   }
@@ -48,6 +48,15 @@ export class SiteRecords {
     this.#sites = sites;
     // What others write in this very moment is lost, as it would have been just before.
     this.#origin = this.#describeOrigin();
+  }
+
+  /** On a full disk people still have to see their sites, to delete some. The next write stores the repairs. */
+  #storeRepairs(): void {
+    try {
+      this.write(this.#sites);
+    } catch (error) {
+      this.#logger.error("Repaired sites could not be stored.", { error });
+    }
   }
 
   /** True when repairs should be stored at once. */

@@ -42,12 +42,12 @@ test.each([
   expect(commands.slice(0, expected.length)).toEqual(expected.map((urls) => `${start} ${urls}`));
 });
 
-test("of a network each sub-site moves, though another one fails", async () => {
+test("of a network each domain moves once, though another one fails", async () => {
   const commands = await run({}, "one.test\t/\none.test\t/blog/\nbad.test\t/\nshop.one.test\t/\nphone.test\t/");
-  expect(commands).toHaveLength(21);
-  expect(commands[12]).toBe("search-replace --all-tables-with-prefix http://shop.one.test http://shop.two.test");
-  expect(commands[16]).toBe("search-replace --all-tables-with-prefix http://phone.test http://phone.test");
-  expect(commands[20]).toBe("search-replace one.test two.test *site *blogs --include-columns=domain");
+  expect(commands).toHaveLength(17);
+  expect(commands[8]).toBe("search-replace --all-tables-with-prefix http://shop.one.test http://shop.two.test");
+  expect(commands[12]).toBe("search-replace --all-tables-with-prefix http://phone.test http://phone.test");
+  expect(commands[16]).toBe("search-replace one.test two.test *site *blogs --include-columns=domain");
 });
 
 test("nothing is reported as moved that was not", async () => {

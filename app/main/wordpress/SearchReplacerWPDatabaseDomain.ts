@@ -76,14 +76,14 @@ export class SearchReplacerWPDatabaseDomain {
     const { oldDomain, newDomain } = this.#options;
     // The main site is one of them.
     if (subSiteURLs.length === 0) throw new Error("The sites of this network could not be read.");
-    for (const url of subSiteURLs) {
-      if (!URL.canParse(url)) continue;
-      const subSiteDomain = new URL(url).host;
+    // Sub-sites may share a domain. A second round would make "shop.localhosthost" of a new "shop.localhost".
+    const subSiteDomains = new Set(subSiteURLs.filter((url) => URL.canParse(url)).map((url) => new URL(url).host));
+    for (const subSiteDomain of subSiteDomains) {
       for (const { protocol, prefix } of combinations) {
         const from = withoutStart(subSiteDomain, prefix);
         const to = `.${from}`.endsWith(`.${oldDomain}`) ? from.slice(0, -oldDomain.length) + newDomain : from;
         await this.#replace(site, [], protocol, prefix + from, prefix + to).catch((error: unknown) =>
-          this.#logger.warn("The addresses of a sub-site were not replaced.", { url, error }),
+          this.#logger.warn("The addresses of a sub-site were not replaced.", { subSiteDomain, error }),
         );
       }
     }

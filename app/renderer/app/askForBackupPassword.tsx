@@ -5,6 +5,9 @@ import { TarnModal } from "../_components/modals/TarnModal.tsx";
 import { invokeModal } from "../_modals/invokeModal.tsx";
 import { BackupPasswordPromptContent } from "./BackupPasswordPromptContent.tsx";
 
+/** Whether the window is covered while the main process goes on. */
+let isCovered = false;
+
 /** Asks for the password of a backup that the main process can't open, and covers the window while it goes on. */
 export async function askForBackupPassword(
   ...[{ provider, ownerEmail, loadingTitle }, replyChannel]: IpcEvents["backup:requestPassword"]
@@ -26,15 +29,16 @@ export async function askForBackupPassword(
       shouldCloseOnEsc: false,
       shouldCloseOnOverlayClick: false,
       content: <ProgressBar stripes />,
+      onClose: () => {
+        isCovered = false;
+      },
     });
+    isCovered = true;
   }
   if (replyChannel) sendIPCEvent(replyChannel, { submitted, password: data?.password });
 }
 
+/** Another modal may have taken its place, with something that the user has not read yet. */
 export function closePasswordModal(): void {
-  try {
-    TarnModal.onRequestClose();
-  } catch {
-    // The user has closed it.
-  }
+  if (isCovered) TarnModal.onRequestClose();
 }

@@ -1,4 +1,4 @@
-import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import { type SiteStatus, siteStatuses } from "../../shared/constants/siteStatuses.ts";
 
 export type SiteStatusClass = "Running" | "Processing" | "Error" | "Gray";
 
@@ -12,7 +12,9 @@ const classes: Partial<Record<string, SiteStatusClass>> = {
   stalled: "Gray",
 } satisfies Partial<Record<SiteStatus, SiteStatusClass>>;
 
-/** How a status is drawn. All that is none of these is work that ends by itself. */
+/** How a status is drawn. All others are work that ends by itself, except for those that only an add-on knows. */
 export function getSiteStatusClass(status: SiteStatus | undefined): SiteStatusClass {
-  return status === undefined ? "Gray" : (classes[status] ?? "Processing");
+  if (status === undefined) return "Gray";
+  const isWork = siteStatuses.includes(status) || /^(pulling|pushing)/.test(status);
+  return classes[status] ?? (isWork ? "Processing" : "Gray");
 }

@@ -326,7 +326,8 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
       this.placement = { ...allowed, isMaximized: false };
     }
     if (seen.state === "maximized") this.placement = { ...this.placement, isMaximized: true };
-    this.#keeper.savePlacement(this);
+    // A full disk must not keep the window open.
+    callListener(() => this.#keeper.savePlacement(this));
   }
 
   #transmit(message: string): void {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
@@ -105,6 +105,17 @@ test("a window is asked before its user closes it, and keeps its page when it st
   await application.run((_shell, kept) => (kept.mustStay = false));
   await closeAsUser(again);
   await waitForEvents(application, ["ready-to-show", "close", "close", "close", "closed"]);
+});
+
+test("a window closes also when its place can't be kept", async () => {
+  const userDataPath = createTemporaryFolder();
+  mkdirSync(join(userDataPath, "window-bounds.json"));
+  const application = await start(userDataPath);
+  await application.run(() => void process.on("uncaughtException", () => undefined));
+  await openWindow(application);
+  await closeAsUser(await findPage(userDataPath));
+  await waitForEvents(application, ["ready-to-show", "close", "closed"]);
+  expect(await application.run((_shell, kept) => kept.window.isDestroyed())).toBe(true);
 });
 
 test("a window tells the paths of chosen files, and stands where it stood", async () => {

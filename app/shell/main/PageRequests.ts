@@ -42,9 +42,9 @@ export class PageRequests {
     this.#calls = {
       clickMenu: (_window, id) => menus.clickApplicationMenu(id),
       inspect: (window) => window.openDevTools(),
-      listFolder: (window, path) => {
+      listFolder: (window, path, withHidden) => {
         requireFileDialog(window);
-        return listFolder(path);
+        return listFolder(path, withHidden);
       },
       createFolder: (window, parent, name) => {
         requireFileDialog(window);

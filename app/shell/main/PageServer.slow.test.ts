@@ -91,6 +91,14 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
   expect(answer).toMatchObject({ status: 200, text: '{"value":"answer"}' });
 });
 
+test("tells a page that waits when its answer can't be sent", async () => {
+  await application.run((shell) => shell.messages.on("now", (event) => (event!.returnValue = 1n)));
+  const headers = { cookie: cookies[0]!, origin };
+  await ask(`${origin}/w/1/app.html`, { headers });
+  const answer = await ask(`${origin}/w/1/sync`, { method: "POST", headers, body: syncMessage() });
+  expect(answer).toMatchObject({ status: 500, text: expect.stringContaining("BigInt") });
+});
+
 async function connect(window: number, headers: Record<string, string>) {
   const socket = new WebSocket(`${origin.replace("http", "ws")}/w/${window}/socket?page=1&sent=0&received=0`, {
     headers,

@@ -138,8 +138,9 @@ export class PageServer {
     if (name === "sync") {
       if (request.method !== "POST") throw new Refusal(405, "Messages are posted.");
       this.#checkOrigin(request);
-      const answer = await this.#answerNow(window, await readJson(request));
-      response.writeHead(200, { ...pageHeaders, "Content-Type": contentTypes[".json"] }).end(JSON.stringify(answer));
+      // Written before the head goes out: what JSON can't hold is then told like every other failure.
+      const answer = JSON.stringify(await this.#answerNow(window, await readJson(request)));
+      response.writeHead(200, { ...pageHeaders, "Content-Type": contentTypes[".json"] }).end(answer);
       return;
     }
     if (request.method !== "GET") throw new Refusal(405, "Pages are only read.");
@@ -151,10 +152,10 @@ export class PageServer {
       response.writeHead(303, { ...pageHeaders, ...cookie, Location: `${window.options.page}.html` }).end();
       return;
     }
-    const content = await this.#readPageFile(name);
+    const file = await this.#readPageFile(name);
+    const content = name === `${window.options.page}.html` ? this.#completePage(window, file.toString()) : file;
     const headers = { ...pageHeaders, "Content-Type": contentTypes[extname(name)] ?? "application/octet-stream" };
-    if (name !== `${window.options.page}.html`) response.writeHead(200, headers).end(content);
-    else response.writeHead(200, headers).end(this.#completePage(window, content.toString()));
+    response.writeHead(200, headers).end(content);
   }
 
   #completePage(window: AppWindow, html: string): string {

@@ -17,11 +17,13 @@ export async function copyText(text: string, windows: Windows, acts: Acts): Prom
       .catch(() => false);
     if (isCopied) return;
     for (const [program = "", ...args] of programs[process.platform] ?? []) {
-      const isDone = await runProgram(program, args, { input: text }).then(
+      // On Linux the text is only there as long as the program that holds it.
+      const isDone = await runProgram(program, args, { input: text, mayStay: true }).then(
         () => true,
         () => false,
       );
       if (isDone) return;
     }
+    throw new Error("Nothing here can copy a text.");
   });
 }

@@ -20,6 +20,7 @@ test("a folder is listed as a person expects it", async () => {
     ["Site 2.zip", false],
     ["site 10.zip", false],
   ]);
+  expect((await listFolder(folder, true)).entries.map(({ name }) => name)).toContain(".hidden");
   for (const home of ["", "~"]) expect((await listFolder(home)).path).toBe(homedir());
   await expect(listFolder(join(folder, "site 10.zip"))).rejects.toThrow("“site 10.zip” is not a folder.");
   await expect(listFolder(join(folder, "nowhere"))).rejects.toThrow("“nowhere” doesn’t exist.");

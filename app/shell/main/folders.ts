@@ -5,12 +5,12 @@ import type { FolderListing } from "../protocol.ts";
 import { hasCode } from "./failures.ts";
 import { getUserFolder } from "./userFolders.ts";
 
-export async function listFolder(asked: string): Promise<FolderListing> {
+export async function listFolder(asked: string, withHidden = false): Promise<FolderListing> {
   const path = resolve(homedir(), asked.replace(/^~(?=$|[/\\])/, homedir()));
   const names = await readdir(path).catch((error: unknown) => {
     throw explain(error, basename(path) || path);
   });
-  const shown = names.filter((name) => !name.startsWith("."));
+  const shown = names.filter((name) => withHidden || !name.startsWith("."));
   const entries = await Promise.all(shown.map((name) => describe(name, join(path, name))));
   const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
   const parent = dirname(path);

@@ -130,6 +130,8 @@ describe("replaceStream", () => {
     ["k1=v1 k2=v2", /(\w)\d=(v\d)(!)?/g, "$2:$1$3$4", {}, "v1:k$4 v2:k$4"],
     ["a1 a2", /a\d/, "x", {}, "x a2"],
     ["'$2' 'b'", /'(.+?)' '(.)'/, "$1", {}, "$2"],
+    ["a12b345", /\d+/g, "x", {}, "axbx"],
+    ["old bold old\nolder", /(?<!b)old\b|^o/gm, "x", { maxMatchLen: 4 }, "x bold x\nxlder"],
   ])("%j, %s → %j %j gives %j, wherever its chunks end", async (text, search, replacement, options, expected) => {
     for (const chunkLength of [1, 2, 5, 1000]) {
       expect(await replaced(text, chunkLength, search, replacement, options)).toBe(expected);

@@ -37,26 +37,37 @@ export function replaceStream(
 
   const decoder = new StringDecoder(encodingSrc);
   let left = flags.includes("g") ? (options.limit ?? Infinity) : 1;
+  /** What the next chunk may change, and before it some finished text, since a pattern may ask what stands there. */
   let kept = "";
+  let finishedLength = 0;
+
+  const replaceMore = (more: string, isLast: boolean): Buffer => {
+    const text = kept + more;
+    const certainLength = isLast ? Infinity : text.length - keptLength;
+    let done = "";
+    let end = finishedLength;
+    pattern.lastIndex = finishedLength;
+    for (const match of left > 0 ? text.matchAll(pattern) : []) {
+      // With more text it may become longer.
+      if (match.index >= certainLength) break;
+      done += text.slice(end, match.index) + replace(match[0], ...match.slice(1), match.index, text);
+      end = match.index + match[0].length;
+      if (--left <= 0) break;
+    }
+    let keptFrom = Math.max(end, Math.min(certainLength, text.length));
+    // An emoji is two characters here, which can't be encoded apart.
+    if (keptFrom > end && /[\udc00-\udfff]/.test(text.charAt(keptFrom))) keptFrom--;
+    finishedLength = Math.min(keptFrom, keptLength);
+    kept = text.slice(keptFrom - finishedLength);
+    return Buffer.from(done + text.slice(end, keptFrom), encodingDest);
+  };
 
   return new Transform({
     transform(chunk: Buffer, _encoding, callback) {
-      const text = kept + decoder.write(chunk);
-      let done = "";
-      let end = 0;
-      for (const match of left > 0 ? text.matchAll(pattern) : []) {
-        done += text.slice(end, match.index) + replace(match[0], ...match.slice(1), match.index, text);
-        end = match.index + match[0].length;
-        if (--left <= 0) break;
-      }
-      let keptFrom = Math.max(end, text.length - keptLength);
-      // An emoji is two characters here, which can't be encoded apart.
-      if (keptFrom > end && /[\udc00-\udfff]/.test(text.charAt(keptFrom))) keptFrom--;
-      kept = text.slice(keptFrom);
-      callback(null, Buffer.from(done + text.slice(end, keptFrom), encodingDest));
+      callback(null, replaceMore(decoder.write(chunk), false));
     },
     flush(callback) {
-      callback(null, Buffer.from(kept + decoder.end(), encodingDest));
+      callback(null, replaceMore(decoder.end(), true));
     },
   });
 }

@@ -272,12 +272,14 @@ describe("file dialogs", () => {
   test("saving keeps the ending, and asks before it replaces a file", async () => {
     await ask("save", "saveDialog", { defaultPath: "/home/ada/Downloads/Bakery.zip", filters: [zips] });
     await row("menu.pdf").waitFor();
-    await page.keyboard.type("harbour-dental");
-    await press("Enter");
-    await page.getByRole("alertdialog", { name: "Replace “harbour-dental.zip”?" }).waitFor();
-    await press("Escape");
-    expect(await focused()).toBe(await page.getByLabel("Name", { exact: true }).getAttribute("id"));
-    await press("Control+a");
+    for (const name of ["harbour-dental", ".hidden"]) {
+      await page.keyboard.type(name);
+      await press("Enter");
+      await page.getByRole("alertdialog", { name: `Replace “${name}.zip”?` }).waitFor();
+      await press("Escape");
+      expect(await focused()).toBe(await page.getByLabel("Name", { exact: true }).getAttribute("id"));
+      await press("Control+a");
+    }
     await page.keyboard.type("spring");
     await press("Enter");
     expect(await answerOf("save")).toEqual({ canceled: false, filePath: "/home/ada/Downloads/spring.zip" });

@@ -48,8 +48,8 @@ export function SaveDialog({ options, connection, isOpen, onAnswer, onGone }: Sa
     setProblem(found);
     if (found || !typed || !folder.listing) return;
     const wanted = withExtension(typed, extensions);
-    // Read anew: the file may have appeared while the dialog was open.
-    const { entries } = await connection.call("listFolder", folder.path).catch(() => folder);
+    // Read anew: the file may be hidden, or have appeared while the dialog was open.
+    const { entries } = await connection.call("listFolder", folder.path, true).catch(() => folder);
     const existing = entries.find((entry) => isSameName(entry.name, wanted));
     if (existing?.isFolder) setProblem("A folder with this name already exists.");
     else if (existing) setReplaced({ isAsking: true, name: existing.name });

@@ -27,18 +27,20 @@ const tree: Record<string, string[]> = {
     "menu.pdf",
     "readme.txt",
     "a-very-long-name-that-somebody-gave-to-an-archive-of-the-whole-site-before-the-spring-menu-came.zip",
+    ".hidden.zip",
   ],
   "/home/ada/Downloads/Old exports": ["2019.zip"],
   "/home/ada/Orvel Sites": Array.from({ length: 5000 }, (_, index) => `site-${String(index + 1).padStart(4, "0")}.zip`),
 };
 
-export async function listFolder(asked: string): Promise<FolderListing> {
+export async function listFolder(asked: string, withHidden = false): Promise<FolderListing> {
   await new Promise((resolve) => setTimeout(resolve, 5));
   const path = asked === "" || asked === "~" ? "/home/ada" : asked.replace(/^~/, "/home/ada").replace(/(.)\/$/, "$1");
   const names = tree[path];
   if (path === "/secret") throw new Error("You don’t have permission to open “secret”.");
   if (!names) throw new Error(`The folder “${path}” doesn’t exist.`);
-  const entries = names.map((name, index): Entry => {
+  const shown = names.filter((name) => withHidden || !name.startsWith("."));
+  const entries = shown.map((name, index): Entry => {
     const isFolder = name.endsWith("/");
     const plain = isFolder ? name.slice(0, -1) : name;
     return {

@@ -26,7 +26,9 @@ class StandInConnection implements LayerConnection {
     name: Name,
     ...args: Parameters<LayerCalls[Name]>
   ): Promise<ReturnType<LayerCalls[Name]>> {
-    if (name === "listFolder") return (await listFolder(String(args[0]))) as ReturnType<LayerCalls[Name]>;
+    if (name === "listFolder") {
+      return (await listFolder(String(args[0]), args[1] === true)) as ReturnType<LayerCalls[Name]>;
+    }
     this.calls.push([name, ...args]);
     const answer = name === "createFolder" ? createFolder(String(args[0]), String(args[1])) : undefined;
     return answer as ReturnType<LayerCalls[Name]>;
