@@ -9,26 +9,35 @@ import { UserData } from "../app/UserData.ts";
 import { UserEvent } from "../app/UserEvent.ts";
 import { Cache } from "../http/Cache.ts";
 import { HttpGateway } from "../http/HttpGateway.ts";
-import { AddSiteService } from "../addSite/AddSiteService.ts";
 import { AddonInstallerService } from "../addons/AddonInstallerService.ts";
 import { AddonLoaderService } from "../addons/AddonLoaderService.ts";
+import { AddSiteService } from "../addSite/AddSiteService.ts";
+import { AdminerService } from "../adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../analytics/AnalyticsV2Service.ts";
 import { BrowserManagerService } from "../browser/BrowserManagerService.ts";
+import { X509CertService } from "../certificates/X509CertService.ts";
+import { ChangeSiteDomainService } from "../changeSiteDomain/ChangeSiteDomainService.ts";
+import { MultiSiteService } from "../changeSiteDomain/MultiSiteService.ts";
 import { CliInstaller } from "../cli/CliInstaller.ts";
 import { CliSocketService } from "../cli/CliSocketService.ts";
 import { NodeProcessService } from "../cli/NodeProcessService.ts";
 import { NodePtyService } from "../cli/NodePtyService.ts";
-import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
+import { CloneSiteService } from "../cloneSite/CloneSiteService.ts";
+import { ConfigTemplatesService } from "../configTemplates/ConfigTemplatesService.ts";
 import { DeepLinkService } from "../deepLinks/DeepLinkService.ts";
+import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import { DownloaderService } from "../downloads/DownloaderService.ts";
+import { VSCodeService } from "../editor/VSCodeService.ts";
+import { ExportSiteService } from "../exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../featureFlags/FeatureFlagService.ts";
 import { GraphQLService } from "../graphql/GraphQLService.ts";
+import { ImportSiteService } from "../importSite/ImportSiteService.ts";
 import { JobsService } from "../jobs/JobsService.ts";
 import { OneClickAdminService } from "../oneClickAdmin/OneClickAdminService.ts";
-import { X509CertService } from "../certificates/X509CertService.ts";
-import { ConfigTemplatesService } from "../configTemplates/ConfigTemplatesService.ts";
-import { createRunSiteSQLCmd } from "../siteDatabase/runSiteSQLCmd.ts";
 import { RouterService } from "../router/RouterService.ts";
+import { VuzererorServicesUpdaterService } from "../serviceUpgrades/VuzererorServicesUpdaterService.ts";
+import { createImportSQLFile } from "../siteDatabase/importSQLFile.ts";
+import { createRunSiteSQLCmd } from "../siteDatabase/runSiteSQLCmd.ts";
 import { SiteDatabaseService } from "../siteDatabase/SiteDatabaseService.ts";
 import { SiteProcessManagerService } from "../siteProcesses/SiteProcessManagerService.ts";
 import { SiteQueue } from "../siteProcesses/SiteQueue.ts";
@@ -36,6 +45,8 @@ import { SiteProvisionerService } from "../siteProvisioner/SiteProvisionerServic
 import { PortsService } from "../sites/PortsService.ts";
 import { SiteDataService } from "../sites/SiteDataService.ts";
 import { SitesOrganizationService } from "../sites/SitesOrganizationService.ts";
+import { SiteShellEntryService } from "../siteShell/SiteShellEntryService.ts";
+import { SshService } from "../ssh/SshService.ts";
 import { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
 import { AppMenu } from "../windows/AppMenu.ts";
 import { WindowFilesService } from "../windows/WindowFilesService.ts";
@@ -66,23 +77,30 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     addonInstaller: { singleton: AddonInstallerService },
     addonLoader: { singleton: AddonLoaderService },
     addSite: { singleton: AddSiteService },
+    adminer: { singleton: AdminerService },
     analyticsV2: { singleton: AnalyticsV2Service },
     appEvent: { transient: AppEvent },
     appMenu: { singleton: AppMenu },
     appState: { singleton: AppStateService },
     browserManager: { singleton: BrowserManagerService },
     cache: { transient: Cache },
+    changeSiteDomain: { singleton: ChangeSiteDomainService },
     cliInstaller: { singleton: CliInstaller },
     cliSocket: { singleton: CliSocketService },
+    cloneSite: { singleton: CloneSiteService },
     configTemplates: { singleton: ConfigTemplatesService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
     errorHandler: { singleton: ErrorHandlerService },
+    exportSite: { singleton: ExportSiteService },
     featureFlags: { singleton: FeatureFlagService },
     graphql: { singleton: GraphQLService },
     httpGateway: { singleton: HttpGateway },
+    importSite: { singleton: ImportSiteService },
+    importSQLFile: { factory: createImportSQLFile },
     jobs: { singleton: JobsService },
+    multiSite: { singleton: MultiSiteService },
     oneClickAdmin: { singleton: OneClickAdminService },
     ports: { singleton: PortsService },
     processService: { singleton: NodeProcessService },
@@ -94,9 +112,13 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteProcessManager: { singleton: SiteProcessManagerService },
     siteProvisioner: { singleton: SiteProvisionerService },
     siteQueue: { singleton: SiteQueue },
+    siteShellEntry: { singleton: SiteShellEntryService },
     sitesOrganization: { singleton: SitesOrganizationService },
+    ssh: { singleton: SshService },
     userEvent: { transient: UserEvent },
+    vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
+    vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },
     windowFiles: { singleton: WindowFilesService },
     wordpressAPIService: { singleton: WordpressAPIService },
     wpCli: { singleton: WpCliService },

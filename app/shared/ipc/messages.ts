@@ -92,6 +92,10 @@ export interface IpcEvents {
     serviceName: string,
     serviceBinVersion: string,
   ];
+  "adminer:open": [site: Partial<SiteJSON>];
+  /** The text is run in the shell before the user gets it. */
+  "siteShellEntry:launch": [site: Partial<SiteJSON>, customShellEntry?: string];
+  "vsCode:launch": [site: Partial<SiteJSON>];
   importSite: [settings: unknown];
   exportSite: [request: { site: unknown; outputPath: string; filter: string }];
   [cancelPull: `pullService.cancel.${string}`]: [];
@@ -181,6 +185,9 @@ export interface IpcRequests {
   "vuzererorServices:getMissingServices": (site: Partial<SiteJSON>) => SiteService[];
   "velPushService:push": (install: InstallReady) => void;
   "downloaderService:getQueue": (queueId: string) => DownloadItem[];
+  /** Besides the one that every system has. */
+  "siteShellEntry:getTerminals": () => string[];
+  "vsCode:isInstalled": () => boolean;
   "browserService:launch": (address: string) => void;
   /** A key that lets the user into the site's dashboard once. */
   "oneClickAdmin:issueKey": (siteId: string) => string;
