@@ -225,6 +225,15 @@ test.each([
   expect(showErrorBox).not.toHaveBeenCalled();
 });
 
+test("a download can be cancelled before its server has answered", async () => {
+  queue.addItem(item("silent", () => {}));
+  const run = queue.run({ rejectOnCancel: true });
+  await vi.waitFor(() => expect(requests).toHaveBeenCalled());
+  cancel();
+  await expect(run).rejects.toThrow("download canceled");
+  expect(queue.queue).toEqual([]);
+});
+
 test("runs take turns, and what two of them need is downloaded once", async () => {
   const shared = item("shared", (_, response) => void setTimeout(() => response.end("x"), 50));
   const endings: string[] = [];

@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import type { Response } from "undici";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { DownloadItem } from "../../shared/types/DownloadItem.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
@@ -142,8 +144,7 @@ export class DownloaderQueue {
   async #transfer(item: QueuedItem, signal: AbortSignal): Promise<void> {
     const url = withoutQuery(item.url);
     requireHttps(item.url);
-    // Some servers would compress the file, which then had another length.
-    const response = await this.#httpGateway.request(item.url, { headers: { "accept-encoding": "identity" } });
+    const response = await this.#request(item.url, signal);
     requireHttps(response.url);
     this.#change(item, { status: "in-progress" });
     logger.debug("Downloading item.", { url });
@@ -159,6 +160,17 @@ export class DownloaderQueue {
       throw new DownloadError(cancelMessage);
     }
     logger.debug("Successfully downloaded item.", { url });
+  }
+
+  /** A signal handed to the gateway would take the place of its time limit, so a cancelled request only loses its reader. */
+  async #request(url: string, signal: AbortSignal): Promise<Response> {
+    // Some servers would compress the file, which then had another length.
+    const response = this.#httpGateway.request(url, { headers: { "accept-encoding": "identity" } });
+    const cancellation = once(signal, "abort").then(() => {
+      response.then(({ body }) => body?.cancel()).catch(() => {});
+      throw new DownloadError(cancelMessage);
+    });
+    return await Promise.race([response, cancellation]);
   }
 
   #change(item: QueuedItem, changes: Partial<DownloadItem>): void {
