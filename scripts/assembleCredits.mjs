@@ -9,11 +9,14 @@ const creditsPath = join(projectPath, "extraResources", "Credits.html");
 
 /** What sites run on, with the licences by their usual short names. */
 const programs = [
+  ["Adminer", "Apache-2.0", "https://www.adminer.org/"],
   ["Apache HTTP Server", "Apache-2.0", "https://httpd.apache.org/"],
   ["Composer", "MIT", "https://getcomposer.org/"],
   ["MariaDB", "GPL-2.0", "https://mariadb.org/"],
   ["nginx", "BSD-2-Clause", "https://nginx.org/"],
+  ["OpenSSH", "SSH-OpenSSH", "https://www.openssh.com/"],
   ["PHP", "PHP-3.01", "https://www.php.net/"],
+  ["rsync", "GPL-3.0-or-later", "https://rsync.samba.org/"],
   ["WordPress", "GPL-2.0-or-later", "https://wordpress.org/"],
   ["Xdebug", "Xdebug-1.03", "https://xdebug.org/"],
 ];

@@ -4,8 +4,10 @@ import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
+import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
+import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
@@ -74,9 +76,15 @@ function packagesAreInstalled() {
 export function installPackages() {
   if (packagesAreInstalled()) return;
   console.log("Installing packages…");
+  runNpm("ci", "--ignore-scripts", "--no-audit", "--no-fund");
+  // Node comes by a script of its package. Those of others would compile what nothing needs.
+  runNpm("rebuild", "node");
+}
+
+function runNpm(...args) {
+  args.push("--loglevel", "error");
   // The npm that runs this script serves; its file is a script for the Node that runs us.
   const npm = process.env.npm_execpath;
-  const args = ["ci", "--no-audit", "--no-fund", "--loglevel", "error"];
   if (npm?.endsWith(".js")) run(process.execPath, [npm, ...args]);
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
 }
@@ -94,6 +102,8 @@ function installPrograms(purposes) {
     ...listMissingPrograms(),
     ...listMissingWordPress(),
     ...listMissingComposer(),
+    ...listMissingSsh(),
+    ...listMissingAdminer(),
   ];
   if (names.length === 0) return;
   if (!isOnPath("apt-get")) {
@@ -158,6 +168,8 @@ export function prepare({ forTests = false } = {}) {
   assembleServices();
   assembleWordPress();
   assembleComposer();
+  assembleSsh();
+  assembleAdminer();
   assembleCredits();
   buildWindows();
 }

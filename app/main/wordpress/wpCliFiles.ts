@@ -8,14 +8,12 @@ export function findResource(...names: string[]): string {
 }
 
 /** What WP-CLI consists of. */
-export function findWpCliFiles(): Record<"phar" | "errorReporting" | "config" | "launchers", string> {
+export function findWpCliFiles(): Record<"phar" | "errorReporting" | "config", string> {
   const find = (name: string) => findResource("bin", "wp-cli", name);
   return {
     phar: find("wp-cli.phar"),
     /** PHP that says how errors are reported. */
     errorReporting: find("orvel-wpcli-error-reporting.php"),
     config: find("config.yaml"),
-    /** Holds the command `wp` for shells. */
-    launchers: find(process.platform === "win32" ? "win32" : "posix"),
   };
 }

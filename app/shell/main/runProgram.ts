@@ -15,7 +15,13 @@ interface RunOptions {
 export async function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<string> {
   const { input, env, mayStay = false } = options;
   const stdio: StdioOptions = [input === undefined ? "ignore" : "pipe", mayStay ? "ignore" : "pipe", "ignore"];
-  const child = spawn(program, args, { stdio, env: { ...process.env, ...env }, detached: mayStay, windowsHide: true });
+  const child = spawn(program, args, {
+    stdio,
+    env: { ...process.env, ...env },
+    detached: mayStay,
+    // What stays is there to be seen.
+    windowsHide: !mayStay,
+  });
   const { promise, resolve, reject } = Promise.withResolvers<string>();
   let output = "";
   child.stdout?.setEncoding("utf8").on("data", (text: string) => (output += text));

@@ -53,3 +53,11 @@ test("a script opens in a terminal application of macOS, blanks and all", () => 
   expect([command, args.length]).toEqual(["osascript", 12]);
   expect(args).toContain(String.raw`do script "/Users/jo/My\\ Sites/x.sh"`);
 });
+
+test("the terminal of macOS takes no part of a script's path for a command", async () => {
+  const path = `/Users/josé/it's "$(id)" \`id\` & ;!~*\\/x.sh`;
+  const line = osascriptShellEntry("Terminal", path).args.find((arg) => arg.startsWith("do script"));
+  // An AppleScript text has the escapes of JSON.
+  const command = JSON.parse(line!.replace("do script ", "")) as string;
+  expect(await execPromise("/bin/sh", ["-c", `printf %s ${command}`])).toBe(path);
+});

@@ -9,8 +9,10 @@ export function hasMacOsApplication(bundleName: string): boolean {
 
 /** The command that runs a script in a new window of a terminal application. */
 export function osascriptShellEntry(terminal: string, scriptPath: string): { command: string; args: string[] } {
-  // Once for the shell, and its backslash once more for AppleScript.
-  const [application, script] = [terminal, scriptPath].map((text) => text.replaceAll(" ", "\\\\ "));
+  const [application, script] = [terminal, scriptPath].map((text) =>
+    // Backslashes for the shell, and once more for AppleScript.
+    text.replace(/[^\w/.:@%+,=\u0080-\uffff-]/g, "\\$&").replace(/[\\"]/g, "\\$&"),
+  );
   const lines = [
     `tell application "${application}"`,
     `if not application "${application}" is running then launch`,
