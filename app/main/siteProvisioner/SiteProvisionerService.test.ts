@@ -1,12 +1,13 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Site } from "../../shared/models/Site.ts";
 import type { SiteService } from "../../shared/types/SiteJSON.ts";
 import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import { DownloadError } from "../downloads/DownloaderQueue.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { listMissingPlaces } from "./listMissingPlaces.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";
 import { SiteWorkshop } from "./testing/SiteWorkshop.ts";
 
@@ -16,7 +17,7 @@ const maybeDownload = vi.fn<(site: Site) => Promise<never[]>>().mockResolvedValu
 const maybeUpdate = vi.fn<() => Promise<void>>().mockResolvedValue(undefined);
 
 /** Every site has the first three. */
-const versions = { nginx: "1.26.1", php: "8.2.29", mysql: "8.4.0", apache: "2.4.57" };
+const versions = { nginx: "1.26.1", php: "8.2.29", mysql: "8.4.0", apache: "2.4.57", mariadb: "10.11.4" };
 
 /** A service. Web servers have templates, which lie in the workshop. */
 function createService(name: string, version: string) {
@@ -97,7 +98,48 @@ test.each([
   expect(workshop.errors).toEqual([expect.stringContaining("It does not start.")]);
 });
 
-test("a service that can't be had leaves the site as it is", async () => {
+describe("another database server", () => {
+  let site: Site;
+  let tables: string;
+  beforeEach(() => {
+    site = workshop.addSite("shop", { services: { mysql: { name: "mysql", version: "8.4.0", role: "db" } } });
+    tables = join(site.paths.runData, "mysql", "data", "tables");
+    workshop.write({ [tables]: "old" });
+    workshop.services.siteDatabase.dump = async () => "";
+  });
+
+  test.each([
+    ["running", "running"],
+    ["halted", "stalled"],
+  ])("takes over the data of a %s site, which are put back when it does not start", async (before, after) => {
+    if (before === "running") workshop.running.add("shop");
+    let canStart = false;
+    workshop.startSite = ({ services }) => {
+      if (!services.mariadb) return;
+      workshop.write({ [tables]: "changed" });
+      if (!canStart) throw new Error("It does not start.");
+    };
+    const read = () => [readFileSync(tables, "utf8"), ...readdirSync(join(site.paths.runData, "mysql"))];
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
+    expect([read(), readSite().services]).toEqual([["old", "data"], site.services]);
+    expect(workshop.news.at(-1)).toBe(`shop ${after}`);
+
+    canStart = true;
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+    expect(read()).toEqual(["changed", "data"]);
+  });
+
+  test("does not come while the old one runs but can't be dumped", async () => {
+    workshop.running.add("shop");
+    workshop.startSite = () => expect.unreachable();
+    workshop.services.siteDatabase.dump = () => Promise.reject(new Error("No room."));
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
+    expect(workshop.errors).toEqual([expect.stringContaining("No room.")]);
+    expect([readSite().services, workshop.news]).toEqual([site.services, ["shop provisioning", "shop running"]]);
+  });
+});
+
+test("a service that can't be had, or comes too late, leaves the site as it is", async () => {
   const site = addRunningSite();
   await service.swapService(site, "http", "apache", "9.9.9");
   expect(workshop.errors).toEqual([expect.stringContaining('Service for role "http" is not available.')]);
@@ -105,6 +147,13 @@ test("a service that can't be had leaves the site as it is", async () => {
   await service.swapService(site, "http", "apache", "2.4.57");
   expect(workshop.errors).toHaveLength(1);
   expect([readSite().services, workshop.news, workshop.running.has("shop")]).toEqual([site.services, [], true]);
+
+  workshop.startSite = () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  await service.swapService(site, "http", "apache", "2.4.57");
+  expect([readSite().services, workshop.errors.length]).toEqual([site.services, 1]);
 });
 
 test("a new site that does not start goes with all that it has added, and with nothing else", async () => {
@@ -119,12 +168,12 @@ test("a new site that does not start goes with all that it has added, and with n
     await new Promise((resolve) => setTimeout(resolve, 50));
     workshop.write({ [join(site.paths.webRoot, "index.php")]: "" });
   };
-  await expect(service.startNewSite(site, addContent)).rejects.toThrow("It does not start.");
+  await expect(service.startNewSite(site, listMissingPlaces(site), addContent)).rejects.toThrow("It does not start.");
   expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
   expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
 
   const other = workshop.addSite("other", { services: { nginx } });
-  await expect(service.startNewSite(other, addContent)).rejects.toThrow("It does not start.");
+  await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow("It does not start.");
   expect(existsSync(other.longPath)).toBe(false);
   expect(workshop.services.siteData.getSites()).toEqual({});
 });

@@ -8,14 +8,16 @@ import type { Logger } from "../../shared/logging.ts";
 import { Site } from "../../shared/models/Site.ts";
 import { describeError } from "../_helpers/describeError.ts";
 import { copyDirectory } from "../_helpers/files/copyDirectory.ts";
-import { DownloadError } from "../downloads/DownloaderQueue.ts";
+import { isNews } from "../downloads/isNews.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { Phases } from "../main/Phases.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import { findSite } from "../siteProcesses/findSite.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
+import { OldDatabases } from "./OldDatabases.ts";
 
 type Collaborators = Pick<
   Services,
@@ -30,6 +32,7 @@ type Collaborators = Pick<
   | "router"
   | "sendIPCEvent"
   | "siteData"
+  | "siteDatabase"
   | "siteProcessManager"
   | "siteQueue"
   | "vuzererorServices"
@@ -42,6 +45,19 @@ interface Replacement {
   role: SiteServiceRole;
   name: string;
   version: string;
+}
+
+interface Swap {
+  site: Site;
+  /** The same site as it is to be. */
+  swapped: Site;
+  role: SiteServiceRole;
+  /** Null when its package is missing. */
+  oldService: VuzererorService | null;
+  newService: VuzererorService;
+  restartRouter: boolean;
+  /** The steps that put everything back, to be taken from the last one to the first. */
+  wayBack: (() => unknown)[];
 }
 
 /** No site works without these. */
@@ -61,7 +77,9 @@ export class SiteProvisionerService {
 
   listen(): void {
     const { addIpcAsyncListener, desktopShell } = this.#services;
-    const swapService = (...request: SwapRequest) => this.swapService(...request);
+    const swapService = async (...request: SwapRequest) => {
+      await this.swapService(...request);
+    };
     addIpcAsyncListener("SiteProvisionerService:swapService", swapService);
     desktopShell.messages.on("SiteProvisionerService:swapServiceMain", (_event, ...request: SwapRequest) => {
       void swapService(...request);
@@ -70,17 +88,16 @@ export class SiteProvisionerService {
 
   /** Makes a site run that has just been registered, and its domain lead to it. Fails as `startNewSite` does. */
   async provision(site: Site): Promise<void> {
-    await this.startNewSite(site);
+    await this.startNewSite(site, listMissingPlaces(site));
     await this.openDomain();
   }
 
   /**
    * Gives a new site its services and starts them. Meanwhile `addContent` may fill its folder. When this fails, the site
-   * is deleted again, and of its folder what has been added.
+   * is deleted again, and of its folder the places that are new.
    */
-  async startNewSite(site: Site, addContent?: () => Promise<unknown>): Promise<void> {
+  async startNewSite(site: Site, newPlaces: string[], addContent?: () => Promise<unknown>): Promise<void> {
     await this.#services.siteQueue.run(site.id, async () => {
-      const newPlaces = listMissingPlaces(site);
       // Among files that were there before, nobody could tell later which ones it has added.
       const mayAdd = newPlaces.includes(site.paths.webRoot);
       const content = Promise.allSettled([mayAdd && addContent?.()]);
@@ -152,8 +169,7 @@ export class SiteProvisionerService {
   /** `newPlaces` are those in the site's folder that go to the trash. */
   async onProvisionError(site: Site, error: unknown, newPlaces: string[]): Promise<void> {
     const { deleteSite, desktopShell } = this.#services;
-    // Of a download's failure the user knows already, and that nothing starts while the application quits is no news.
-    if (!(error instanceof DownloadError) && !globalThis.quitFlags.willQuitApp) {
+    if (isNews(error)) {
       this.#logger.error("Unable to provision site.", { error });
       desktopShell.dialogs.showErrorBox("Uh-oh! Unable to provision site.", `Error: ${describeError(error)}`);
     }
@@ -165,8 +181,8 @@ export class SiteProvisionerService {
   }
 
   /**
-   * Gives a site another service for a role, or another version of it. Never fails: the user sees it, and the site is put
-   * back to what it was.
+   * Gives a site another service for a role, or another version of it. Never fails: the user sees it, the site is put back
+   * to what it was, and the answer is false.
    */
   async swapService(
     { id }: Pick<Site, "id">,
@@ -174,7 +190,7 @@ export class SiteProvisionerService {
     name: string,
     version: string,
     restartRouter = true,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { desktopShell, siteData, siteQueue, vuzererorServices } = this.#services;
     const replacement = { role, name, version };
     try {
@@ -185,10 +201,12 @@ export class SiteProvisionerService {
         const current = siteData.getSite(id);
         if (current) await this.#swap(current, replacement, restartRouter);
       });
+      return true;
     } catch (error) {
-      if (error instanceof DownloadError) return;
+      if (!isNews(error)) return false;
       this.#logger.error("Unable to swap services site.", { error });
       desktopShell.dialogs.showErrorBox("Uh-oh! Unable to swap services.", describeError(error));
+      return false;
     }
   }
 
@@ -225,8 +243,7 @@ export class SiteProvisionerService {
   }
 
   async #swap(site: Site, replacement: Replacement, restartRouter: boolean): Promise<void> {
-    const { httpGateway, sendIPCEvent, siteData, siteProcessManager, vuzererorServices } = this.#services;
-    const { id, services } = site;
+    const { httpGateway, sendIPCEvent, siteProcessManager, vuzererorServices } = this.#services;
     const { role, name } = replacement;
     const swapped = withReplacement(site, replacement);
     const oldService = vuzererorServices.getSiteServiceByRole(site, role);
@@ -236,32 +253,11 @@ export class SiteProvisionerService {
         `Service for role "${role}" is not available. Please check that the required services are installed.`,
       );
     }
-    sendIPCEvent("updateSiteStatus", id, "provisioning");
+    sendIPCEvent("updateSiteStatus", site.id, "provisioning");
     this.#showProgress(site, `Starting ${describeService(name)} swap`);
-    /** The steps that put everything back, to be taken from the last one to the first. */
-    const wayBack: (() => unknown)[] = [];
+    const wayBack: Swap["wayBack"] = [];
     try {
-      await this.checkForWinRedists();
-      await this.createFolders(swapped);
-      wayBack.push(() => siteData.updateSite(id, { services }));
-      siteData.updateSite(id, { services: swapped.services });
-      await this.#exchangeTemplates(swapped, oldService, newService, wayBack);
-
-      const wasRunning = siteProcessManager.hasRunningProcess(site);
-      wayBack.unshift(() =>
-        wasRunning
-          ? siteProcessManager.start(site, false, true, restartRouter, false)
-          : siteProcessManager.stop(site, {}),
-      );
-      // Another database server may change the data so that the old one can't read them any more.
-      await siteProcessManager.stop(site, { dumpDatabase: wasRunning && role === SiteServiceRole.DATABASE });
-      // PHP does not start where one lies.
-      if (oldService?.socket) await rm(oldService.socket, { force: true });
-      this.#showProgress(site, "Provisioning Services");
-      await newService.preprovision();
-      this.#showProgress(site, "Starting up Site Services");
-      await siteProcessManager.start(swapped, false, true, restartRouter, false);
-      await newService.provision();
+      await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, wayBack });
     } catch (error) {
       await this.#goBack(wayBack);
       this.#endProgress(site, siteProcessManager.hasRunningProcess(site) ? "running" : "stalled");
@@ -277,13 +273,48 @@ export class SiteProvisionerService {
     sendIPCEvent("siteServiceSwapped", swapped);
   }
 
+  async #exchange(swap: Swap): Promise<void> {
+    const { desktopShell, siteData, siteDatabase, siteProcessManager } = this.#services;
+    const { site, swapped, role, oldService, newService, restartRouter, wayBack } = swap;
+    const wasRunning = siteProcessManager.hasRunningProcess(site);
+    const oldDatabases =
+      role === SiteServiceRole.DATABASE && !isSameServer(oldService, newService) ? new OldDatabases(site) : undefined;
+    // By the dump the user can still go back when he finds later that the new server does not do.
+    if (oldDatabases && oldService && wasRunning) await siteDatabase.dump(site);
+    await this.checkForWinRedists();
+    await this.createFolders(swapped);
+    wayBack.push(() => siteData.updateSite(site.id, { services: site.services }));
+    siteData.updateSite(site.id, { services: swapped.services });
+    await this.#exchangeTemplates(swap);
+
+    wayBack.unshift(() =>
+      wasRunning
+        ? siteProcessManager.start(site, false, true, restartRouter, false)
+        : siteProcessManager.stop(site, {}),
+    );
+    await siteProcessManager.stop(site, {});
+    await oldDatabases?.keep(desktopShell.desktop);
+    wayBack.push(async () => {
+      await siteProcessManager.stop(site, {});
+      await oldDatabases?.putBack();
+    });
+    // PHP does not start where one lies.
+    if (oldService?.socket) await rm(oldService.socket, { force: true });
+    this.#showProgress(site, "Provisioning Services");
+    await newService.preprovision();
+    this.#showProgress(site, "Starting up Site Services");
+    await siteProcessManager.start(swapped, false, true, restartRouter, false);
+    await siteProcessManager.waitForService(site, newService.serviceName);
+    // It may have got ports at its start.
+    swapped.services = findSite(siteData, site.id).services;
+    await newService.provision();
+    await oldDatabases
+      ?.remove()
+      .catch((error: unknown) => this.#logger.warn("A copy of the old databases is left.", { error }));
+  }
+
   /** Keeps the site's templates for the old service beside those for the new one. */
-  async #exchangeTemplates(
-    site: Site,
-    oldService: VuzererorService | null,
-    newService: VuzererorService,
-    wayBack: (() => unknown)[],
-  ): Promise<void> {
+  async #exchangeTemplates({ swapped, oldService, newService, wayBack }: Swap): Promise<void> {
     if (oldService && existsSync(oldService.siteConfigTemplatePath)) {
       const templates = oldService.siteConfigTemplatePath;
       const keptTemplates = `${templates}-${oldService.binVersion}`;
@@ -294,7 +325,7 @@ export class SiteProvisionerService {
     }
     const newTemplates = newService.siteConfigTemplatePath;
     if (!existsSync(newTemplates)) wayBack.push(() => rm(newTemplates, { recursive: true, force: true }));
-    await this.copyConfigTemplates(site);
+    await this.copyConfigTemplates(swapped);
   }
 
   async #goBack(steps: (() => unknown)[]): Promise<void> {
@@ -324,6 +355,11 @@ function withReplacement(site: Site, { role, name, version }: Replacement): Site
   const services = { ...site.services, [name]: { role, ...current, version, name } };
   if (current && current.name !== name) delete services[current.name];
   return new Site({ ...site.toJSON(), services });
+}
+
+/** Whether both read and write the same data. */
+function isSameServer(one: VuzererorService | null, other: VuzererorService): boolean {
+  return one?.serviceName === other.serviceName && one.binVersion === other.binVersion;
 }
 
 const describeService = (name: string) => VuzererorServiceSharedUtils.capitalizeServiceName(name);

@@ -257,20 +257,23 @@ export class VuzererorServicesService {
 
   /** Downloads what a site lacks of its web server, database and PHP. Gives all steps, as `getRequiredDownloads` does. */
   async maybeDownload(site: Site): Promise<ServiceDownload[]> {
-    const { httpGateway = new HttpGateway({}), addonLoader } = this.#services;
     const roles = [SiteServiceRole.PHP, SiteServiceRole.DATABASE, SiteServiceRole.HTTP];
     const services = roles.flatMap((role) => site.getSiteServiceByRole(role) ?? []);
     const steps = await this.getRequiredDownloads(
       Object.fromEntries(services.map(({ name, version }) => [name, version])),
     );
     const downloads = steps.filter(({ extract }) => extract);
-    if (downloads.length > 0) {
-      const queue = DownloaderQueue.getInstance(httpGateway, serviceDownloadsQueue, site.id);
-      for (const item of downloads) queue.addItem(item);
-      await queue.run({ rejectOnCancel: true });
-      addonLoader?.loadAddonsInRepos();
-    }
+    if (downloads.length > 0) await this.installPackages(downloads, site.id);
     return steps;
+  }
+
+  /** Registers all packages that are there, after these downloads. Windows show them on the page of the site. */
+  async installPackages(downloads: ServiceDownload[], siteId?: string): Promise<void> {
+    const { httpGateway = new HttpGateway({}), addonLoader } = this.#services;
+    const queue = DownloaderQueue.getInstance(httpGateway, serviceDownloadsQueue, siteId);
+    for (const item of downloads) queue.addItem(item);
+    await queue.run({ rejectOnCancel: true });
+    addonLoader?.loadAddonsInRepos();
   }
 
   #findPackageVersion(serviceName: string, binVersion: string): string | undefined {

@@ -108,14 +108,14 @@ test("only what a site lacks is downloaded, and another patch of its version wil
   ]);
 });
 
-test("a cancelled download takes its package away, unless it was there before", async () => {
+test.each([0, 1])("a cancelled part %i takes its package away, unless it was there before", async (part) => {
   offer(["php", "8.1.29+3"]);
   const dest = join(folder, "vuzereror-services", "php-8.1.29+3");
   const cancel = async () => {
-    const [, programs] = await services.getRequiredDownloads({ php: "8.1.29" });
+    const downloads = await services.getRequiredDownloads({ php: "8.1.29" });
     mkdirSync(dest, { recursive: true });
     writeFileSync(join(dest, "package.json"), "");
-    await programs!.onCancel?.();
+    await downloads[part]!.onCancel?.();
     return existsSync(dest);
   };
   expect(await cancel()).toBe(false);

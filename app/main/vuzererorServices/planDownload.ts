@@ -23,14 +23,16 @@ export function planDownload(service: CatalogueService): ServiceDownload[] {
   const folderName = `${service.name}-${service.version}`;
   const dest = join(getSafePath(processContext.shellPaths!.userDataPath), "vuzereror-services", folderName);
   const label = `${service.label} ${service.binVersion}`;
-  const toItem = ({ url, size, md5Hash }: typeof programs) => ({ label, url, size, md5Hash, extract: true });
-  return [
-    { ...toItem(service), dest },
-    {
-      ...toItem(programs),
-      dest: join(dest, "bin", platform),
-      // Without its programs the package is of no use. One that was there before may hold those of other platforms.
-      ...(!existsSync(dest) && { onCancel: () => rm(dest, { recursive: true, force: true, maxRetries: 5 }) }),
-    },
-  ];
+  // Neither part is of use without the other. A package that was there before may hold programs for other platforms.
+  const wayBack = !existsSync(dest) && { onCancel: () => rm(dest, { recursive: true, force: true, maxRetries: 5 }) };
+  const toItem = ({ url, size, md5Hash }: typeof programs, place: string) => ({
+    label,
+    url,
+    size,
+    md5Hash,
+    extract: true,
+    dest: place,
+    ...wayBack,
+  });
+  return [toItem(service, dest), toItem(programs, join(dest, "bin", platform))];
 }

@@ -61,6 +61,7 @@ export class SiteWorkshop {
         running.add(id);
       },
       stop: async ({ id }: Site) => void running.delete(id),
+      waitForService: async () => {},
     };
     const router = { restart: async () => {}, remove: () => {} };
     const ignore = () => {};

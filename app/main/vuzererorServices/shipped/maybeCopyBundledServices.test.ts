@@ -73,6 +73,14 @@ test("what is in place is not copied again, and the rest of a copy that was cut 
   expect([isCopied("nginx-1.26.1+0"), isCopied("php-8.2.29+1")]).toEqual([true, false]);
 });
 
+test("programs whose package has never come take no package's place", async () => {
+  fill(resources, ["php-8.2.29+1 linux"]);
+  fill(userData, ["php-8.2.29+0 linux", "php-8.2.29+2 linux"]);
+  rmSync(join(userData, "vuzereror-services", "php-8.2.29+2", "package.json"));
+  await maybeCopyBundledServices(resources, userData, "linux");
+  expect(packages()).toEqual(["php-8.2.29+1 linux", "php-8.2.29+2 linux"]);
+});
+
 test("a copy that fails leaves what was there, and nothing of its own", async () => {
   fill(resources, ["php-8.2.29+1 linux"]);
   fill(userData, ["php-8.2.29+0 linux"]);

@@ -1,4 +1,4 @@
-import { constants, cpSync } from "node:fs";
+import { constants, cpSync, existsSync } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { compare, parse, type SemVer } from "semver";
@@ -16,7 +16,7 @@ interface ServicePackage {
   version: SemVer | null;
   /** Tells packages of one version apart. */
   build: number;
-  /** Whether it has programs for this platform. */
+  /** Whether it has programs for this platform that can be used. */
   hasBinaries: boolean;
 }
 
@@ -67,7 +67,9 @@ async function readPackages(folder: string, platform: string): Promise<ServicePa
     const path = join(folder, folderName);
     const version = parse(getVersionFromDir(folderName));
     const build = Number(version?.build[0] ?? 0);
-    return { path, folderName, version, build, hasBinaries: hasPlatformBinaryDir(path, platform) };
+    // A download that was cut short may have left nothing but programs, which nobody can use.
+    const hasBinaries = existsSync(join(path, "package.json")) && hasPlatformBinaryDir(path, platform);
+    return { path, folderName, version, build, hasBinaries };
   });
 }
 
