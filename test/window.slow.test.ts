@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AppState } from "../app/shared/types/AppState.ts";
+import { answerConsent } from "./support/answerConsent.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { createSite } from "./support/createSite.ts";
@@ -28,13 +29,6 @@ async function openWindow(address: string): Promise<Page> {
   await opened.goto(address);
   await opened.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
   return opened;
-}
-
-/** As if the user had answered before. */
-async function answerConsent({ userDataPath }: Orvel): Promise<void> {
-  for (const record of ["error-reporting", "data-collection"]) {
-    await writeFile(join(userDataPath, `${record}.json`), '{"enabled":false}');
-  }
 }
 
 const route = () => page.evaluate(() => location.hash.slice(1));

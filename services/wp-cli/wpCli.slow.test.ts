@@ -154,6 +154,17 @@ test.each([
   ]);
 });
 
+test("a pattern replaces within serialized values too, and only what it describes", async () => {
+  const store = String.raw`update_option('rolls', ['http:\/\/a.test', 'http://a.test.au', 'x http://a.test']);`;
+  expect(await wp("eval", store)).toEqual(succeedsWith(""));
+  const pattern = String.raw`(http:\\?/\\?/)a\.test(?!\.?\w)`;
+  const { stdout } = await wp("search-replace", "--all-tables-with-prefix", "--regex", pattern, "$1longer.test");
+  expect(stdout).toContain("Made 1 replacement.");
+  expect(await wp("eval", "echo implode(' ', get_option('rolls'));")).toEqual(
+    succeedsWith(String.raw`http:\/\/longer.test http://a.test.au x http://longer.test`),
+  );
+});
+
 test("values that are larger than the memory together are replaced, and those without room are left", async () => {
   const fill = `global $wpdb;
     $text = "REPEAT('http://old.test ', 200000)";

@@ -16,12 +16,14 @@ import { ProcessGroup } from "../processes/ProcessGroup.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { findSite } from "./findSite.ts";
+import { isListening } from "./isListening.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
 
 type Collaborators = Pick<
   Services,
   | "addDirenv"
   | "addIpcAsyncListener"
+  | "changeSiteDomain"
   | "configTemplates"
   | "desktopShell"
   | "orvelLogger"
@@ -35,12 +37,7 @@ type Collaborators = Pick<
   | "userData"
   | "vuzererorServices"
 > &
-  Partial<Pick<Services, "graphql" | "router"> & DomainChange>;
-
-/** Takes part as soon as the application has it. */
-interface DomainChange {
-  changeSiteDomain: { change(site: Site, domains: { old: string; new: string }): Promise<unknown> };
-}
+  Partial<Pick<Services, "graphql" | "router">>;
 
 /** A member that is missing counts as false. */
 interface StopOptions {
@@ -49,6 +46,9 @@ interface StopOptions {
 }
 
 const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
+
+/** A program that runs for so long will answer some time. */
+const answerTimeoutMs = 10_000;
 
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
 
@@ -175,6 +175,23 @@ export class SiteProcessManagerService {
     });
   }
 
+  /**
+   * Of all services, `start` waits for the database only. This waits until another one answers, and fails when its program
+   * has been given up.
+   */
+  async waitForService({ id }: Pick<Site, "id">, serviceName: string): Promise<void> {
+    const { site, group } = this.#startedSites.get(id)!;
+    const { label, logsPath, port, socket } = this.#services.vuzererorServices.getSiteService(site, serviceName)!;
+    const place = socket ?? port;
+    const endMs = performance.now() + answerTimeoutMs;
+    while (place && performance.now() < endMs && !(await isListening(place))) {
+      if (group.processes.some(({ errored }) => errored)) {
+        throw new Error(`${label} does not run. Its log is in ${logsPath}.`);
+      }
+      await delay(20);
+    }
+  }
+
   async startSites(siteIds: string[]): Promise<void> {
     const failures = await this.#forEach(siteIds, (site) => this.start(site, true, true, false));
     await this.#services.router?.restart();
@@ -262,7 +279,7 @@ export class SiteProcessManagerService {
     await this.#startServices(started, (role) => role === "db");
     await this.#startServices(started, (role) => role !== "db" && Boolean(role));
 
-    if (globalThis.localhostRouting && domains?.new) await changeSiteDomain?.change(site, domains);
+    if (globalThis.localhostRouting && domains?.new) await changeSiteDomain.change(site, domains);
     const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
     await Promise.all([this.#waitForDatabase(started), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
     await Promise.all([

@@ -1,29 +1,32 @@
-import { readFile, realpath, stat } from "node:fs/promises";
-import { join } from "node:path";
 import type { Site } from "../../shared/models/Site.ts";
-import { replaceFile } from "../app/replaceFile.ts";
+import type { Protocol } from "./addressForms.ts";
+import { editWpConfig } from "./editWpConfig.ts";
+import { findWpConfig } from "./findWpConfig.ts";
 import { changeDomain } from "./wpConfigEdits.ts";
 
 interface Options {
   site: Site;
   newDomain: string;
+  /** Of all addresses afterwards. Without it each keeps its own. */
+  desiredProtocol?: Protocol;
 }
 
 /** Moves the addresses in a site's `wp-config.php` to another domain. */
 export class SearchReplacerWPConfigDomain {
   readonly site: Site;
   readonly newDomain: string;
+  readonly desiredProtocol: Protocol | undefined;
 
-  constructor({ site, newDomain }: Options) {
+  constructor({ site, newDomain, desiredProtocol }: Options) {
     this.site = site;
     this.newDomain = newDomain;
+    this.desiredProtocol = desiredProtocol;
   }
 
   /** Gives the new content of the file. */
   async run(): Promise<string> {
-    const path = await realpath(join(this.site.paths.webRoot, "wp-config.php"));
-    const code = changeDomain(await readFile(path, "utf8"), this.newDomain);
-    replaceFile(path, code, { mode: (await stat(path)).mode });
-    return code;
+    const path = findWpConfig(this.site);
+    if (!path) throw new Error(`The site "${this.site.name}" has no wp-config.php.`);
+    return await editWpConfig(path, (code) => changeDomain(code, this.newDomain, this.desiredProtocol));
   }
 }

@@ -1,5 +1,4 @@
 import { createWriteStream, existsSync } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -14,11 +13,11 @@ import { processContext } from "../../shared/processContext.ts";
 import { putInPlace } from "../_helpers/files/putInPlace.ts";
 import { replaceInFileAsync } from "../_helpers/files/replaceInFile.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
-import { replaceFile } from "../app/replaceFile.ts";
 import { UserData } from "../app/UserData.ts";
 import { requireHttps } from "../downloads/DownloaderQueue.ts";
 import type { HttpGateway } from "../http/HttpGateway.ts";
 import { env } from "../main/env.ts";
+import { editWpConfig } from "./editWpConfig.ts";
 import { getLatestVersion, type WordPressRelease } from "./getLatestVersion.ts";
 import { helperWpCli as wpCli } from "./helperWpCli.ts";
 import { checkRelease, unpackRelease } from "./unpackRelease.ts";
@@ -254,9 +253,7 @@ export class WordPressInstaller {
 
   async #editConfig(edit: (code: string) => string): Promise<void> {
     try {
-      const code = await readFile(this.#configPath, "utf8");
-      const edited = edit(code);
-      if (edited !== code) replaceFile(this.#configPath, edited, { mode: (await stat(this.#configPath)).mode });
+      await editWpConfig(this.#configPath, edit);
     } catch (error) {
       logger.error("Error editing wp-config.php", { error });
       throw error;

@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../shared/models/Site.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
+import { findWpConfig } from "./findWpConfig.ts";
 import { helperWpCli as wpCli } from "./helperWpCli.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "WordPressInstaller" });
@@ -10,12 +11,11 @@ const name = "WP_ENVIRONMENT_TYPE";
 
 /** Tells WordPress that it runs on a developer's machine, unless the configuration says what it runs on. Never fails. */
 export async function setWpConfigEnvironmentType(site: Site): Promise<void> {
-  const { app, webRoot } = site.paths;
-  // WordPress also takes a configuration that lies beside its folder. A new site has its files before it has any.
-  const isConfigured = [webRoot, app].some((folder) => existsSync(join(folder, "wp-config.php")));
-  if (!isConfigured || !existsSync(join(webRoot, "wp-load.php"))) return;
+  // A new site has its files before it has a configuration.
+  const wpConfig = findWpConfig(site);
+  if (!wpConfig || !existsSync(join(site.paths.webRoot, "wp-load.php"))) return;
   // Every start of a site waits for this, so WP-CLI is asked only where reading is not enough.
-  const configured = findDefined(await readFile(join(webRoot, "wp-config.php"), "utf8").catch(() => ""));
+  const configured = findDefined(await readFile(wpConfig, "utf8").catch(() => ""));
   if (!configured && !(await wpCli.isInstalled(site))) return;
   const value = configured ?? (await wpCli.run(site, ["config", "get", name], { ignoreErrors: true }));
   if (value) {

@@ -42,8 +42,23 @@ test.each([
   [`define('WP_HOME','http://one.test:8080/x');`, `define( 'WP_HOME', 'http://two.test/x' );`],
   [`define( "WP_SITEURL" , "https://one.test" ) ;`, `define( 'WP_SITEURL', 'https://two.test' );`],
   [`define('DOMAIN_CURRENT_SITE', 'one.test');`, `define( 'DOMAIN_CURRENT_SITE', 'two.test' );`],
-  [`define('WP_HOME', 'http://' . $_SERVER['HTTP_HOST']);`, `define('WP_HOME', 'http://' . $_SERVER['HTTP_HOST']);`],
-  [`define('OTHER', 'http://one.test');`, `define('OTHER', 'http://one.test');`],
 ])("the new domain comes into %s", (code, expected) => {
   expect(changeDomain(code, "two.test")).toBe(expected);
+});
+
+test.each([
+  `define('WP_HOME', 'http://' . $_SERVER['HTTP_HOST']);`,
+  `define('WP_SITEURL', 'http://one.test/' . $folder);`,
+  `define('WP_HOME', "http://$domain");`,
+  `define('DOMAIN_CURRENT_SITE', getenv('DOMAIN'));`,
+  `define('OTHER', 'http://one.test');`,
+])("%s stays as it is", (code) => {
+  expect(changeDomain(code, "two.test")).toBe(code);
+});
+
+test("each address keeps its own protocol and path, unless one protocol is wanted", () => {
+  const code = `// define('WP_HOME', 'https://example.test/old');\ndefine('WP_HOME', 'http://one.test');`;
+  const moved = `// define( 'WP_HOME', 'https://two.test/old' );\ndefine( 'WP_HOME', 'http://two.test' );`;
+  expect(changeDomain(code, "two.test")).toBe(moved);
+  expect(changeDomain(code, "two.test", "http")).toBe(moved.replace("https:", "http:"));
 });

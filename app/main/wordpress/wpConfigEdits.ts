@@ -1,3 +1,6 @@
+import type { Protocol } from "./addressForms.ts";
+import { replaceHost } from "./moveDomain.ts";
+
 /** What an imported archive tells of its network of sites. */
 export interface MultiSiteInfo {
   multisite: boolean;
@@ -41,24 +44,17 @@ export function addMultiSiteDefinitions(code: string, info: MultiSiteInfo): stri
   ]);
 }
 
-/** Moves the addresses that the configuration names to another domain. */
-export function changeDomain(code: string, domain: string): string {
-  let changed = code;
-  for (const name of ["WP_HOME", "WP_SITEURL"]) {
-    const address = matchDefinitions(name)
-      .exec(code)?.[1]!
-      .replace(/^['"]+|['"]+$/g, "");
-    // One that is worked out from the request follows the domain by itself.
-    if (!address || !URL.canParse(address)) continue;
-    const moved = address.replace(/(?<=^[^/]*\/\/)[^/?#]*/, () => domain);
-    changed = changed.replace(matchDefinitions(name), () => writeDefinition(name, moved));
-  }
-  const name = "DOMAIN_CURRENT_SITE";
-  return changed.replace(matchDefinitions(name), () => writeDefinition(name, domain));
+/** Moves the addresses that the configuration names to another domain, and to a protocol if one is given. */
+export function changeDomain(code: string, domain: string, protocol?: Protocol): string {
+  const move = (address: string) => replaceHost(address, () => domain).replace(/^https?(?=:)/, protocol ?? "$&");
+  const moved = ["WP_HOME", "WP_SITEURL"].reduce((current, name) => replaceText(current, name, move), code);
+  return replaceText(moved, "DOMAIN_CURRENT_SITE", () => domain);
 }
 
-function matchDefinitions(name: string): RegExp {
-  return new RegExp(`define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(.*?)\\s*\\)\\s*;`, "g");
+/** A value that is worked out, such as from the request, stays: it follows the domain by itself. */
+function replaceText(code: string, name: string, replace: (text: string) => string): string {
+  const definition = new RegExp(`define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*('[^'\\\\]*'|"[^"\\\\$]*")\\s*\\)\\s*;`, "g");
+  return code.replace(definition, (_, text: string) => writeDefinition(name, replace(text.slice(1, -1))));
 }
 
 function insertAtStart(code: string, title: string, lines: string[]): string {

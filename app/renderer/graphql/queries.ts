@@ -1,5 +1,5 @@
 import { gql } from "@apollo/client";
-import type { VuzererorServiceJSON } from "../../main/vuzererorServices/VuzererorService.ts";
+import type { CatalogueService } from "../../main/vuzererorServices/catalogue.ts";
 import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
 import { type ListedSite, type Site, type SiteGroup, typed } from "./answers.ts";
 
@@ -19,7 +19,7 @@ export const ORVEL_QUERIES = {
 
   isUpdateAvailable: typed<
     {
-      isUpdateAvailable: { latestAvailableService: VuzererorServiceJSON | null; currentVersion: string | null } | null;
+      isUpdateAvailable: { latestAvailableService: CatalogueService | null; currentVersion: string | null } | null;
     },
     { service: SiteServiceRole; binVersion: string }
   >(gql`

@@ -58,6 +58,11 @@ export function register(
   hooks.set(name, [...registrations, { callback: callback as Registration["callback"], priority }]);
 }
 
+/** What an add-on has done wrong, so that it can be told from a failure of the application's own work. */
+export class HookError extends Error {
+  override readonly name = "HookError";
+}
+
 /** Through this registry add-ons change what the application does. Each process has its own; it only grows. */
 export class HooksMain {
   static addAction<Name extends keyof ActionHooks>(
@@ -81,7 +86,7 @@ export class HooksMain {
         results.push(await callback.apply(this, args));
       } catch (error) {
         const stack = error instanceof Error ? error.stack : String(error);
-        throw new Error(`Error calling "${callback.name}" method in "${name}" hook.\n\n${stack}`, { cause: error });
+        throw new HookError(`Error calling "${callback.name}" method in "${name}" hook.\n\n${stack}`, { cause: error });
       }
     }
     return results;

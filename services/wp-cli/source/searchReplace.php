@@ -12,6 +12,11 @@ function search_and_replace(string $folder, array $arguments, array $options): v
         warn("Replacement value '$old' is identical to search value '$new'. Skipping operation.");
         return;
     }
+    $isPattern = isset($options['regex']);
+    $replace = $isPattern
+        ? fn(string $text) => preg_replace("\1$old\1", $new, $text) ?? fail(preg_last_error_msg())
+        : fn(string $text) => str_replace($old, $new, $text);
+    $matches = $isPattern ? 'REGEXP ' . quote($old) : 'LIKE BINARY ' . quote('%' . addcslashes($old, '\\%_') . '%');
     mysqli_report(MYSQLI_REPORT_ERROR | MYSQLI_REPORT_STRICT);
     $total = 0;
     $report = [];
@@ -19,11 +24,19 @@ function search_and_replace(string $folder, array $arguments, array $options): v
         // Else the server would cut off what no longer fits.
         query("SET SESSION sql_mode = 'STRICT_ALL_TABLES'");
         query('START TRANSACTION');
-        foreach (find_columns(array_slice($arguments, 2), $options) as $column) {
-            $plain = replace_plain($column, $old, $new);
-            $serialized = replace_serialized($column, $old, $new);
-            $total += $plain + $serialized;
-            $report[] = [$column['table'], $column['name'], $plain + $serialized, $serialized ? 'PHP' : 'SQL'];
+        $columns = find_columns(array_slice($arguments, 2), $options);
+        $found = find_matches($columns, $matches);
+        foreach ($columns as $column) {
+            ['table' => $table, 'name' => $name] = $column;
+            $bySql = $byPhp = 0;
+            if ($found[$table][$name]) {
+                $where = "`$name` $matches";
+                $isSerialized = "LEFT(`$name`, 30) REGEXP '" . SERIALIZED . "'";
+                $bySql = $isPattern ? 0 : replace_by_sql($column, "$where AND NOT $isSerialized", $old, $new);
+                $byPhp = replace_by_php($column, $isPattern ? $where : "$where AND $isSerialized", $replace);
+            }
+            $total += $bySql + $byPhp;
+            $report[] = [$table, $name, $bySql + $byPhp, $byPhp ? 'PHP' : 'SQL'];
         }
         query('COMMIT');
     } catch (\mysqli_sql_exception $error) {
@@ -53,52 +66,73 @@ function find_columns(array $patterns, array $options): array
     });
 }
 
-/** Leaves it to the server, which needs no memory of ours for it. */
-function replace_plain(array $column, string $old, string $new): int
+/** Gives for each table which of its columns have a match. It reads a table once, not once for every column. */
+function find_matches(array $columns, string $matches): array
+{
+    $tests = [];
+    foreach ($columns as ['table' => $table, 'name' => $name]) {
+        $tests[$table][] = "MAX(`$name` $matches) AS `$name`";
+    }
+    $found = [];
+    foreach ($tests as $table => $list) {
+        [$found[$table]] = query('SELECT ' . implode(', ', $list) . " FROM `$table`");
+    }
+    return $found;
+}
+
+/** The server needs no memory of ours for it. */
+function replace_by_sql(array $column, string $where, string $old, string $new): int
 {
     ['table' => $table, 'name' => $name, 'characters' => $characters, 'bytes' => $bytes] = $column;
     $result = "REPLACE(`$name`, " . quote($old) . ', ' . quote($new) . ')';
-    $where = contains($name, $old) . " AND LEFT(`$name`, 30) NOT REGEXP '" . SERIALIZED . "'";
     $fits = "CHAR_LENGTH($result) <= $characters AND LENGTH($result) <= $bytes";
     if (strlen($new) > strlen($old) && $characters < 0xFFFF) {
         [['count' => $count]] = query("SELECT COUNT(*) AS count FROM `$table` WHERE $where AND NOT ($fits)");
-        if ($count > 0) {
-            warn("$count values of '$table.$name' stay as they are, since they would become too long.");
-        }
+        warn_of_long($column, $count);
     }
     return query("UPDATE `$table` SET `$name` = $result WHERE $where AND $fits");
 }
 
 /** Has one value in memory at a time. */
-function replace_serialized(array $column, string $old, string $new): int
+function replace_by_php(array $column, string $where, callable $replace): int
 {
     ['table' => $table, 'name' => $name] = $column;
-    $where = contains($name, $old) . " AND LEFT(`$name`, 30) REGEXP '" . SERIALIZED . "'";
     if (!query("SELECT 1 FROM `$table` WHERE $where LIMIT 1")) {
         return 0;
     }
     $keys = array_column(query("SHOW KEYS FROM `$table` WHERE Key_name = 'PRIMARY'"), 'Column_name');
     if (!$keys) {
-        warn("No primary keys for table '$table', so the serialized values of '$name' stay as they are.");
+        warn("No primary keys for table '$table', so values of '$name' stay as they are.");
         return 0;
     }
     $key = '(`' . implode('`, `', $keys) . '`)';
     $order = trim($key, '()');
     $after = '';
-    $count = 0;
+    $count = $tooLong = 0;
     do {
         $rows = query("SELECT $order FROM `$table` WHERE $where $after ORDER BY $order LIMIT " . ROWS_AT_ONCE);
         foreach ($rows as $row) {
             $place = '(' . implode(', ', array_map('OrvelWpCli\quote', $row)) . ')';
             [['value' => $value]] = query("SELECT `$name` AS value FROM `$table` WHERE $key = $place");
-            $replaced = replace_in_value($value, $old, $new);
-            if ($replaced !== $value) {
+            $replaced = replace_in_value($value, $replace);
+            if (mb_strlen($replaced) > $column['characters'] || strlen($replaced) > $column['bytes']) {
+                $tooLong++;
+            } elseif ($replaced !== $value) {
                 $count += query("UPDATE `$table` SET `$name` = " . quote($replaced) . " WHERE $key = $place");
             }
             $after = "AND $key > $place";
         }
     } while (count($rows) === ROWS_AT_ONCE);
+    warn_of_long($column, $tooLong);
     return $count;
+}
+
+function warn_of_long(array $column, int $count): void
+{
+    if ($count > 0) {
+        $place = "$column[table].$column[name]";
+        warn("$count values of '$place' stay as they are, since they would become too long.");
+    }
 }
 
 /** Gives the rows, or how many have changed. */
@@ -118,10 +152,4 @@ function quote(string $text): string
 function quote_start(string $text): string
 {
     return quote(addcslashes($text, '\\%_') . '%');
-}
-
-/** May find more than it should, since the server looks at no case. */
-function contains(string $column, string $text): string
-{
-    return "`$column` LIKE " . quote('%' . addcslashes($text, '\\%_') . '%');
 }

@@ -2,22 +2,23 @@
 namespace OrvelWpCli;
 
 /** Replaces in a value of the database. One that PHP has serialized stays whole, and so does what it holds in turn. */
-function replace_in_value(string $value, string $old, string $new): string
+function replace_in_value(string $value, callable $replace): string
 {
-    if (strpos($value, $old) === false) {
+    $plain = $replace($value);
+    if ($plain === $value) {
         return $value;
     }
     $serialized = trim($value);
     $place = 0;
-    $replaced = replace_in_serialized($serialized, $place, $old, $new);
-    return $replaced !== null && $place === strlen($serialized) ? $replaced : str_replace($old, $new, $value);
+    $replaced = replace_in_serialized($serialized, $place, $replace);
+    return $replaced !== null && $place === strlen($serialized) ? $replaced : $plain;
 }
 
 /**
  * Gives the one item that begins at this place, which then is the place behind it; null where there is none. To read it
  * as text needs none of the classes that it may name.
  */
-function replace_in_serialized(string $text, int &$place, string $old, string $new): ?string
+function replace_in_serialized(string $text, int &$place, callable $replace): ?string
 {
     if (preg_match('/\G(?:N|[bidrR]:[^;{}"]*|E:\d+:"[^"]*");/', $text, $found, 0, $place)) {
         $place += strlen($found[0]);
@@ -35,7 +36,7 @@ function replace_in_serialized(string $text, int &$place, string $old, string $n
         if (substr($text, $place - 2, 2) !== '";') {
             return null;
         }
-        $replaced = replace_in_value(substr($text, $start, $found[1]), $old, $new);
+        $replaced = replace_in_value(substr($text, $start, $found[1]), $replace);
         return sprintf('s:%d:"%s";', strlen($replaced), $replaced);
     }
     if (!preg_match('/\G(?:a|O:\d+:"([^"]+)"):(\d+):\{/', $text, $found, 0, $place)) {
@@ -45,9 +46,9 @@ function replace_in_serialized(string $text, int &$place, string $old, string $n
     $place += strlen($found[0]);
     $items = $found[0];
     for ($number = 0; $number < $found[2]; $number++) {
-        // An equal text leaves the names of members as they are.
-        $name = replace_in_serialized($text, $place, $old, $old);
-        $value = $name === null ? null : replace_in_serialized($text, $place, $old, $new);
+        // The names of members stay as they are.
+        $name = replace_in_serialized($text, $place, 'strval');
+        $value = $name === null ? null : replace_in_serialized($text, $place, $replace);
         if ($value === null) {
             return null;
         }

@@ -1,0 +1,30 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { createImportSQLFile } from "../../app/main/siteDatabase/importSQLFile.ts";
+import { SiteDatabaseService } from "../../app/main/siteDatabase/SiteDatabaseService.ts";
+import { SiteQueue } from "../../app/main/siteProcesses/SiteQueue.ts";
+import type { VuzererorServicesService } from "../../app/main/vuzererorServices/VuzererorServicesService.ts";
+import { Site } from "../../app/shared/models/Site.ts";
+import type { SiteJSON } from "../../app/shared/types/SiteJSON.ts";
+import type { Orvel } from "./startOrvel.ts";
+
+/** Works on the database of a running site in this process, with the application's own services. */
+export async function reachDatabase({ userDataPath }: Orvel, record: SiteJSON) {
+  const packagesPath = join(userDataPath, "vuzereror-services");
+  const packageName = (await readdir(packagesPath)).find((name) => name.startsWith("mariadb-"))!;
+  const service = {
+    bin: { mysql: join(packagesPath, packageName, "bin", "linux", "mysql") },
+    configPath: join(userDataPath, "run", record.id, "conf", "mariadb"),
+    env: {},
+  };
+  const vuzererorServices = { getSiteServiceByRole: () => service } as unknown as VuzererorServicesService;
+  const siteQueue = new SiteQueue();
+  const siteDatabase = new SiteDatabaseService({ vuzererorServices, siteQueue });
+  const importSQLFile = createImportSQLFile({ siteDatabase, siteQueue, vuzererorServices });
+  const site = new Site(record);
+  return {
+    service,
+    query: (statement: string) => siteDatabase.runQuery(site, statement),
+    importFile: (sqlFile: string) => importSQLFile(site, sqlFile),
+  };
+}
