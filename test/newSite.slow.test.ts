@@ -1,18 +1,15 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { buffer } from "node:stream/consumers";
-import type { ReadableStream } from "node:stream/web";
 import type { Browser, Page } from "playwright-core";
-import { create } from "tar";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { IpcEvents } from "../app/shared/ipc/messages.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
+import { offerPhp } from "./support/offerPhp.ts";
 import { openAt } from "./support/openAt.ts";
 import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -121,7 +118,7 @@ test("another web server and another PHP take over with all that the site has", 
   expect(folder.headers.get("location")).toMatch(/^https:.+\/wp-admin\/$/);
   expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
 
-  await offerPhp();
+  await offerPhp(outside, { "8.3.99+1": "whole", "8.4.99+1": "missing", "8.5.99+1": "endless" });
   await send("SiteProvisionerService:swapServiceMain", shop, "php", "php", "8.3.99");
   await expect.poll(() => runsOn("php", "8.3.99"), { timeout: 30_000, interval: 200 }).toBe(true);
   expect(await readTitle("http://shop.local/")).toBe("shop");
@@ -165,7 +162,7 @@ test("a site that is deleted while it waits for a download is gone at once, with
 
 test("a site that was being made when the application was killed goes at its next start", async () => {
   const killed = await Orvel.start();
-  const isUnfinished = () => existsSync(join(killed.userDataPath, "unfinished-site.json"));
+  const isUnfinished = () => existsSync(join(killed.userDataPath, "unfinished-sites.json"));
   addSite(killed, "half").catch(() => {});
   await expect.poll(isUnfinished, { timeout: 10_000 }).toBe(true);
   killed.process.kill("SIGKILL");
@@ -206,38 +203,3 @@ test("a deleted site goes with its files, or leaves them with all of its content
   const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
   await expect.poll(readHosts, { timeout: 10_000 }).not.toContain("Orvel Site");
 });
-
-/**
- * Puts the PHP that ships into the catalogue as if it were 8.3.99. The programs of 8.4.99 are not where the catalogue
- * says, and those of 8.5.99 never come.
- */
-async function offerPhp(): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), "orvel-packages-"));
-  const source = join(packagesPath, await findShipped("php"));
-  const programs = join(source, "bin");
-  await cp(source, join(folder, "package"), { recursive: true, filter: (path) => !path.startsWith(programs) });
-  const manifestPath = join(folder, "package", "package.json");
-  const manifest = JSON.parse(await readFile(manifestPath, "utf8")) as object;
-  await writeFile(manifestPath, JSON.stringify({ ...manifest, version: "8.3.99+1" }));
-
-  const { address, answers } = outside;
-  const offer = async (path: string, cwd: string, name: string) => {
-    const content = await buffer(create({ cwd }, [name]) as ReadableStream);
-    answers[path] = (_request, response) => response.end(content);
-    return { url: address + path, size: content.length };
-  };
-  const archive = await offer("/php.tar", folder, "package");
-  await rm(folder, { recursive: true });
-  answers["/endless.tar"] = (_request, response) => response.write("");
-  const downloads = {
-    "8.3.99": await offer("/linux.tar", join(programs, "linux"), "."),
-    "8.4.99": { url: `${address}/nothing.tar`, size: 1 },
-    "8.5.99": { url: `${address}/endless.tar`, size: 1 },
-  };
-  const services = Object.entries(downloads).map(([binVersion, linux]) => {
-    const version = `${binVersion}+1`;
-    return [version, { name: "php", label: "PHP", version, binVersion, ...archive, bins: { linux } }] as const;
-  });
-  answers["/orvel-vuzereror-services/site-services-v2.json"] = (_request, response) =>
-    response.end(JSON.stringify({ php: Object.fromEntries(services) }));
-}

@@ -3,10 +3,12 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { createDesktopShell } from "../shell/createDesktopShell.ts";
 import { loadEndpoints } from "./_helpers/loadEndpoints.ts";
+import { forgetNpm } from "./main/forgetNpm.ts";
 import { manifest, normaliseNodeEnvironment, shellPaths } from "./main/places.ts";
 
 async function launch(): Promise<void> {
   normaliseNodeEnvironment();
+  forgetNpm();
   const desktopShell = createDesktopShell({
     ...shellPaths,
     productName: manifest.productName,

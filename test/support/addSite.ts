@@ -37,7 +37,8 @@ export async function findSite(orvel: Orvel, name: string): Promise<AddedSite> {
   return site;
 }
 
-async function jobEnded(orvel: Orvel, id: string): Promise<void> {
+/** Fails as the job does. */
+export async function jobEnded(orvel: Orvel, id: string): Promise<void> {
   const query = "query ($id: ID!) { job(id: $id) { status error } }";
   for (;;) {
     const { job } = await askOrvel<{ job: { status: string; error?: Error } }>(orvel, query, { id });

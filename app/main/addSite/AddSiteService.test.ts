@@ -8,6 +8,7 @@ import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { SiteWorkshop } from "../siteProvisioner/testing/SiteWorkshop.ts";
 import { AddSiteService } from "./AddSiteService.ts";
+import { UnfinishedSites } from "./UnfinishedSites.ts";
 
 let workshop: SiteWorkshop;
 let service: AddSiteService;
@@ -28,13 +29,15 @@ afterEach(() => workshop.close());
 /** As each start of the application does. */
 function createService(): AddSiteService {
   const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
-  return new AddSiteService(
-    Object.create(workshop.services, {
-      siteProvisioner: { value: siteProvisioner },
-      deleteSite: { value: new DeleteSiteService(workshop.services) },
-    }) as Services,
-    { trackEvent: (event, properties) => record(event, properties)(), trackEventWithStatus: record },
-  );
+  const services = Object.create(workshop.services, {
+    siteProvisioner: { value: siteProvisioner },
+    deleteSite: { value: new DeleteSiteService(workshop.services) },
+  }) as Services;
+  Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
+  return new AddSiteService(services, {
+    trackEvent: (event, properties) => record(event, properties)(),
+    trackEventWithStatus: record,
+  });
 }
 
 function request(newSiteInfo: Partial<NewSiteInfo>, more: object = {}) {

@@ -14,8 +14,8 @@ import type { Services } from "../serviceContainer/Services.ts";
 import { defaultGroupId } from "../sites/organization/siteGroups.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
+import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "./checkNewSite.ts";
-import { UnfinishedSite } from "./UnfinishedSite.ts";
 
 type Collaborators = Pick<
   Services,
@@ -30,7 +30,7 @@ type Collaborators = Pick<
   | "siteProvisioner"
   | "siteQueue"
   | "sitesOrganization"
-  | "userData"
+  | "unfinishedSites"
 > &
   Partial<Pick<Services, "graphql">>;
 
@@ -48,7 +48,6 @@ export class AddSiteService {
   readonly #logger: Logger;
   readonly #analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus">;
   readonly #turns = new KeyedLock();
-  readonly #unfinishedSite: UnfinishedSite;
 
   constructor(
     services: Collaborators,
@@ -57,7 +56,6 @@ export class AddSiteService {
     this.#services = services;
     this.#analytics = analytics;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
-    this.#unfinishedSite = new UnfinishedSite(services);
   }
 
   listen(): void {
@@ -77,9 +75,9 @@ export class AddSiteService {
     );
   }
 
-  /** Takes away the site that the end of an earlier run has cut short. Never fails. */
+  /** Takes away what the end of an earlier run has cut short. Never fails. */
   removeUnfinishedSite(): Promise<void> {
-    return this.#turns.run("add", () => this.#unfinishedSite.remove());
+    return this.#services.unfinishedSites.removeLeftovers();
   }
 
   /** Done when the site runs. */
@@ -88,17 +86,8 @@ export class AddSiteService {
   }
 
   finishAddingSite(site: Site): void {
-    const { browserManager, desktopShell, sendIPCEvent } = this.#services;
-    const notification = new desktopShell.Notification({ title: `${site.name} Added`, body: "Click to view site." });
-    notification.on("click", () => void browserManager.openInBrowser(site.url));
-    notification.show();
-    sendIPCEvent("updateSiteStatus", site.id, "running");
+    announceNewSite(this.#services, site);
     this.#analytics.trackEvent("v2_site_new_start_flow", { flow: "new site" });
-    sendIPCEvent("updateSiteMessage", site.id, "");
-    HooksMain.doActions("siteAdded", site).catch((error: unknown) =>
-      this.#logger.warn("An add-on failed after a site was added.", { error }),
-    );
-    sendIPCEvent("siteAdded", site);
   }
 
   #startJob(request: AddSiteRequest): Job {
@@ -109,16 +98,16 @@ export class AddSiteService {
   }
 
   async #addSite(request: AddSiteRequest): Promise<Site> {
-    const { httpGateway, siteProvisioner, siteQueue } = this.#services;
+    const { httpGateway, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
     const { wpCredentials, siteLanguage, installWP = true } = request;
-    await this.#unfinishedSite.remove();
+    await unfinishedSites.removeLeftovers();
     const phases = new Phases(performance.now());
     const { site, track } = this.#register(request);
     await siteQueue.run(site.id, async () => {
       const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
-      const { domain } = await this.#unfinishedSite.keepInMind(site, async () => {
+      const { domain } = await unfinishedSites.keepInMind(site, async (newPlaces) => {
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
-        await siteProvisioner.startNewSite(site, installer && (() => installer.addFiles(contentOptions)));
+        await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
         phases.done("services");
         const domain = siteProvisioner.openDomain();
         if (installer) await this.#installWordPress(installer);

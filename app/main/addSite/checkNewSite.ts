@@ -14,6 +14,12 @@ export function checkNewSite({ siteName, siteDomain, sitePath }: NewSiteInfo, si
     }
     if (longPath === folder) throw new Error(`The path "${sitePath}" is already used by another site.`);
   }
+  checkSiteFolder(sitePath, sites);
+}
+
+/** Throws when a new site can't have this folder for itself. */
+export function checkSiteFolder(sitePath: string, sites: Site[]): void {
+  const folder = formatHomePath(sitePath);
   if (!isAbsolute(folder)) throw new Error(`"${sitePath}" can't be the folder of a site.`);
   const foreignContent = findForeignContent(folder, sites);
   if (foreignContent) {

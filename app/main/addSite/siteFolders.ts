@@ -24,13 +24,13 @@ export function findOuterSite(folder: string, otherSites: Site[]): Site | undefi
 }
 
 /** Also true for the folder itself. */
-function holds(folder: string, path: string): boolean {
+export function holds(folder: string, path: string): boolean {
   const way = relative(folder, path);
   return !isAbsolute(way) && way !== ".." && !way.startsWith(`..${sep}`);
 }
 
 /** Of what does not exist yet, the part that does. */
-function toRealPath(path: string): string {
+export function toRealPath(path: string): string {
   try {
     return realpathSync.native(path);
   } catch {

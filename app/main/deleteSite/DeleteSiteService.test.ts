@@ -7,6 +7,7 @@ import { DownloaderQueue } from "../downloads/DownloaderQueue.ts";
 import type { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { SiteWorkshop } from "../siteProvisioner/testing/SiteWorkshop.ts";
+import { findEntryScripts } from "../siteShell/findEntryScripts.ts";
 import { DeleteSiteService } from "./DeleteSiteService.ts";
 
 let workshop: SiteWorkshop;
@@ -36,6 +37,8 @@ const listSites = () => Object.keys(workshop.services.siteData.getSites());
 test("several sites go at the same time, and the hosts file is asked for once", async () => {
   const sites = [addRunningSite("a"), addRunningSite("b")];
   addRunningSite("c");
+  const scripts = ["a", "b", "c"].map((id) => findEntryScripts(id).posix);
+  workshop.write(Object.fromEntries(scripts.map((path) => [path, ""])));
   workshop.services.sitesOrganization.getSiteGroups();
   const deleted: string[] = [];
   HooksMain.addAction("siteDeleted", (id) => deleted.push(id));
@@ -45,6 +48,7 @@ test("several sites go at the same time, and the hosts file is asked for once", 
   expect(workshop.services.sitesOrganization.getSiteGroupById("default").siteIds).toEqual(["c"]);
   expect(workshop.trashed.toSorted()).toEqual(sites.map(({ longPath }) => longPath));
   expect(sites.map(({ paths }) => existsSync(paths.runData))).toEqual([false, false]);
+  expect(scripts.map((path) => existsSync(path))).toEqual([false, false, true]);
   expect([...workshop.running]).toEqual(["c"]);
   expect(deleted.toSorted()).toEqual(["a", "b"]);
   expect(maybeUpdate).toHaveBeenCalledTimes(1);

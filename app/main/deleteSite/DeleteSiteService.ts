@@ -14,6 +14,7 @@ import { DownloaderQueue } from "../downloads/DownloaderQueue.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { findSite } from "../siteProcesses/findSite.ts";
+import { findEntryScripts } from "../siteShell/findEntryScripts.ts";
 import { serviceDownloadsQueue } from "../vuzererorServices/VuzererorServicesService.ts";
 
 type Collaborators = Pick<
@@ -106,9 +107,11 @@ export class DeleteSiteService {
     await siteProcessManager.stop(site, {});
     for (const path of trashedPaths) await this.#moveToTrash(path, site);
     this.#logger.info(`Deleting ${runData}`);
-    await rm(runData, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
-      this.#logger.warn("Unable to delete site run data folder", { error }),
-    );
+    for (const path of [runData, ...Object.values(findEntryScripts(site.id))]) {
+      await rm(path, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+        this.#logger.warn("Unable to delete site run data folder", { error }),
+      );
+    }
     try {
       router.remove(site.domain);
     } catch (error) {

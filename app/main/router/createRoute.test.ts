@@ -47,9 +47,10 @@ test("a network is reached under the domains of all its sites", () => {
   expect(createRoute(network, 10_004, false, furtherDomains)).toContain(
     "server_name blog.local *.blog.local news.example;",
   );
-  // A copy goes by the list of its source for a while.
+  // A copy has the list of its source.
   const copy = new Site({ ...network.toJSON(), id: "copy", domain: "a-copy.local" });
-  expect(getFurtherDomains(copy, [network, copy])).toEqual(["news.example"]);
+  expect(getFurtherDomains(copy, [network, copy])).toEqual([]);
+  expect(getFurtherDomains(network, [network, copy])).toEqual(["news.example"]);
 });
 
 test("add-ons send visitors elsewhere and add locations", () => {

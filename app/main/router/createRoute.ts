@@ -48,11 +48,17 @@ export function createRoute(site: Site, port: number, hasCertificate: boolean, f
 
 /**
  * A network may have sites under domains of their own, from which the hosts file also leads here. The copy of a network
- * still names those of its source, where they belong to another site.
+ * names those of its source too, which came before it and keeps them.
  */
 export function getFurtherDomains(network: Site, sites: Site[]): string[] {
-  const domains = HostsFileService.getDomainsArray({ [network.id]: network });
+  const getDomains = (site: Site) => HostsFileService.getDomainsArray({ [site.id]: site });
+  const earlierSites = sites.slice(
+    0,
+    sites.findIndex(({ id }) => id === network.id),
+  );
   const isBelow = (domain: string, site: Site) =>
     `.${domain.toLowerCase()}`.endsWith(`.${toComparableDomain(site.domain)}`);
-  return domains.filter((domain) => ![network, ...sites].some((site) => isBelow(domain, site)));
+  return getDomains(network)
+    .filter((domain) => ![network, ...sites].some((site) => isBelow(domain, site)))
+    .filter((domain) => !earlierSites.some((site) => getDomains(site).includes(domain)));
 }

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -70,6 +71,25 @@ test("a dump lands in the site's folder, or where it is wanted", async () => {
   expect(await new SiteDatabaseService().dump(site, destination, options)).toBe(destination);
   expect(readFileSync(destination, "utf8")).toMatch("/config");
   expect(dumps()).toEqual(["local.sql"]);
+});
+
+test("a dump for another server holds all databases of the user, and nobody else can read it", async () => {
+  const names = ["information_schema", "local", "--result-file=x", "mysql", "it's\tours"];
+  const rows = names.map((name) => Buffer.from(name).toString("hex"));
+  writeProgram("mysql", `printf '${rows.join("\\n")}\\n'`);
+  const file = join(folder, "server.sql");
+  await siteDatabase.dumpServer(site, file);
+  const [, databases] = readFileSync(file, "utf8").split("\n--\n");
+  expect(databases).toBe(`local\n--result-file=x\nit's\tours\n${configPath()} \n--system=users\n--insert-ignore\n`);
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  await expect(siteDatabase.dumpServer(site, file)).rejects.toThrow("EEXIST");
+});
+
+test("a view whose tables are gone does not keep a site from being dumped", async () => {
+  writeProgram("mysqldump", 'printf "%s\\n" "$@"; case "$*" in *--ignore-table=local.old*) ;; *) exit 2 ;; esac');
+  writeProgram("mysql", `echo ${Buffer.from("local.old").toString("hex")}`);
+  await siteDatabase.dump(site);
+  expect(readDump()).toBe("--extended-insert=FALSE\n--ignore-table=local.old\nlocal\n");
 });
 
 test.each([

@@ -2,10 +2,13 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Site } from "../../shared/models/Site.ts";
 import { execFilePromise } from "../_helpers/commands/execPromise.ts";
+import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { SiteQueue } from "../siteProcesses/SiteQueue.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
-import { writeDump } from "./writeDump.ts";
+import { writeDump, writeFastDump } from "./writeDump.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
 
 /** Workers have none of them. */
 type Collaborators = Partial<Pick<Services, "addIpcAsyncListener" | "siteQueue" | "vuzererorServices">>;
@@ -15,6 +18,15 @@ interface DatabaseService extends VuzererorService {
   /** True as soon as the server takes connections, false when it does not in the time that the package gives it. */
   waitForDB(noPassword: boolean): Promise<boolean>;
 }
+
+/** Of the server itself. MySQL and MariaDB have the same. */
+const systemDatabases = ["information_schema", "mysql", "performance_schema", "sys"];
+
+/**
+ * Old plugins leave views behind whose tables have gone. Nobody can read these, and no dump with one of them ends well. The
+ * comment tells it, but only when the server has to look for the number of rows.
+ */
+const brokenViewRows = "TABLES WHERE TABLE_TYPE = 'VIEW' AND TABLE_ROWS IS NULL AND TABLE_COMMENT LIKE 'View ''%'";
 
 /** The program to dump with and the folder of its `my.cnf`. Counts only when both are there. */
 interface DumpOptions {
@@ -47,8 +59,31 @@ export class SiteDatabaseService {
       // The name may come from an imported site. It becomes a file name and an argument.
       if (!/^[^-./\\][^/\\]*$/.test(database)) throw new Error(`A database named "${database}" can't be dumped.`);
       const file = destination ?? join(site.paths.sql, `${database}.sql`);
-      await writeDump({ program, configPath, database, sqlFolder: site.paths.sql, file });
+      const write = (leftOut: string[]) =>
+        writeDump({ program, configPath, database, leftOut, sqlFolder: site.paths.sql, file });
+      try {
+        await write([]);
+      } catch (error) {
+        const brokenViews = await this.#listBrokenViews(site).catch(() => []);
+        if (brokenViews.length === 0) throw error;
+        await write(brokenViews);
+      }
       return file;
+    });
+  }
+
+  /** Writes all that the user has in the running server of a site into a new file, for another server to read. */
+  async dumpServer(site: Site, file: string): Promise<void> {
+    await this.#siteQueue.run(site.id, async () => {
+      const databases = await this.#listNames(site, "SCHEMA_NAME", "SCHEMATA");
+      const ownDatabases = databases.filter((name) => !systemDatabases.includes(name));
+      const brokenViews = await this.#listBrokenViews(site);
+      const hasAccounts = this.#getDatabaseService(site)?.serviceName === "mariadb";
+      await writeFastDump(
+        this.#findDumpProgram(site),
+        { databases: ownDatabases, leftOut: brokenViews, hasAccounts },
+        file,
+      );
     });
   }
 
@@ -101,12 +136,28 @@ export class SiteDatabaseService {
     return allPrefixes ? prefixes : prefixes[0]!;
   }
 
+  /** With the databases that they are in. */
+  async #listBrokenViews(site: Site): Promise<string[]> {
+    const brokenViews = await this.#listNames(site, "CONCAT(TABLE_SCHEMA, '.', TABLE_NAME)", brokenViewRows);
+    if (brokenViews.length > 0) logger.warn("Broken views are left out of a dump.", { siteId: site.id, brokenViews });
+    return brokenViews;
+  }
+
+  async #listNames(site: Site, name: string, table: string): Promise<string[]> {
+    // The client would write some characters of names in its own way.
+    const rows = await this.runQuery(site, `SELECT HEX(${name}) FROM information_schema.${table}`, false);
+    return rows.split("\n").flatMap((row) => (row ? Buffer.from(row, "hex").toString() : []));
+  }
+
   #getDatabaseService(site: Site): DatabaseService | null {
     const service = this.#services.vuzererorServices?.getSiteServiceByRole(site, "db");
     return (service as DatabaseService | null | undefined) ?? null;
   }
 
-  #findDumpProgram(site: Site, { mysqlDumpPath, dbConfigPath }: DumpOptions): { program: string; configPath: string } {
+  #findDumpProgram(
+    site: Site,
+    { mysqlDumpPath, dbConfigPath }: DumpOptions = {},
+  ): { program: string; configPath: string } {
     if (mysqlDumpPath && dbConfigPath) return { program: mysqlDumpPath, configPath: dbConfigPath };
     if (!this.#services.vuzererorServices) {
       throw new Error("vuzererorServices is not available and mysqlDumpPath/dbConfigPath were not provided");

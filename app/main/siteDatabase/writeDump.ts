@@ -2,21 +2,27 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { copyFile, type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { text } from "node:stream/consumers";
 import { turnToSpawn } from "../_helpers/turnToSpawn.ts";
 
-interface Dump {
+interface DumpProgram {
   program: string;
   /** The folder of the `my.cnf` that the program reads. */
   configPath: string;
+}
+
+interface Dump extends DumpProgram {
   database: string;
+  /** Tables and views, named with their database. */
+  leftOut: string[];
   /** The site's own folder for dumps, which holds the file until it is whole. */
   sqlFolder: string;
   file: string;
 }
 
 /** The file is replaced only by a whole dump that has reached the disk. */
-export async function writeDump({ sqlFolder, file, ...dump }: Dump): Promise<void> {
-  const temporaryPath = join(sqlFolder, `${dump.database}.sql.tmp`);
+export async function writeDump({ sqlFolder, file, database, leftOut, ...program }: Dump): Promise<void> {
+  const temporaryPath = join(sqlFolder, `${database}.sql.tmp`);
   await mkdir(sqlFolder, { recursive: true });
   await rm(temporaryPath, { force: true });
   await using temporaryFile = await open(temporaryPath, "wx");
@@ -24,7 +30,8 @@ export async function writeDump({ sqlFolder, file, ...dump }: Dump): Promise<voi
   // Workers dump too, and the site's queue does not reach them. The dump that began last keeps the place.
   const isInPlace = async () => (await stat(temporaryPath).catch(() => undefined))?.ino === ino;
   try {
-    await runDumpProgram(dump, temporaryFile);
+    await runDumpProgram(program, ["--extended-insert=FALSE", ...leaveOut(leftOut), database], temporaryFile);
+    await temporaryFile.sync();
     if (!(await isInPlace())) throw new Error("Another dump of this database has begun meanwhile.");
     await mkdir(dirname(file), { recursive: true });
     await move(temporaryPath, file);
@@ -34,26 +41,45 @@ export async function writeDump({ sqlFolder, file, ...dump }: Dump): Promise<voi
   }
 }
 
+interface ServerContent {
+  databases: string[];
+  /** Tables and views, named with their database. */
+  leftOut: string[];
+  /** Whether the program knows how to write the accounts too. */
+  hasAccounts: boolean;
+}
+
+/**
+ * Writes whole databases into one new file, as they are at one moment, in the form that a server reads fastest. Nobody
+ * has to wait for it, and nobody else can read it.
+ */
+export async function writeFastDump(program: DumpProgram, server: ServerContent, file: string): Promise<void> {
+  await using handle = await open(file, "ax", 0o600);
+  const content = ["--single-transaction", "--routines", "--events", "--triggers", "--hex-blob"];
+  // Names of databases may look like options.
+  const choice = ["--add-drop-database", "--databases", "--", ...server.databases];
+  await runDumpProgram(program, [...content, ...leaveOut(server.leftOut), ...choice], handle);
+  // By themselves, since the other server has some of them already, and of rows nothing must be passed over.
+  if (server.hasAccounts) await runDumpProgram(program, ["--system=users", "--insert-ignore"], handle);
+}
+
+const leaveOut = (names: string[]) => names.map((name) => `--ignore-table=${name}`);
+
 /** The program writes the file itself: its many small pieces would take three times as long through this process. */
-async function runDumpProgram(
-  dump: Pick<Dump, "program" | "configPath" | "database">,
-  file: FileHandle,
-): Promise<void> {
-  const { program, configPath, database } = dump;
+async function runDumpProgram({ program, configPath }: DumpProgram, args: string[], file: FileHandle): Promise<void> {
   await turnToSpawn();
-  const child = spawn(program, ["--extended-insert=FALSE", database], {
+  const child = spawn(program, args, {
     env: { MYSQL_HOME: configPath },
-    stdio: ["ignore", file.fd, "ignore"],
+    stdio: ["ignore", file.fd, "pipe"],
     windowsHide: true,
   });
-  const [code] = (await once(child, "close")) as [number | null];
-  if (code !== 0) throw new Error(`mysqldump exited with non-zero exit code: ${code}`);
+  const [reason, [code]] = await Promise.all([text(child.stderr!), once(child, "close") as Promise<[number | null]>]);
+  if (code !== 0) throw new Error(`mysqldump exited with non-zero exit code: ${code} ${reason}`.trim());
 
   // It ends in peace although its last lines found no room on the disk. Then this byte finds none either.
   const { size } = await file.stat();
   await file.appendFile("\n");
   await file.truncate(size);
-  await file.sync();
 }
 
 async function move(source: string, target: string): Promise<void> {

@@ -13,6 +13,7 @@ export class DataUpgrader {
 
   runUpgrades(): void {
     this.#forgetAdministrator();
+    this.#takeOverUnfinishedSite();
     this.#services.siteData.reformatSites();
   }
 
@@ -24,5 +25,14 @@ export class DataUpgrader {
     delete defaults.adminUsername;
     delete defaults.adminPassword;
     userData.set(recordName, defaults);
+  }
+
+  /** Earlier versions made one site at a time, and the last start may have been one of theirs. */
+  #takeOverUnfinishedSite(): void {
+    const { userData } = this.#services;
+    const unfinished = userData.get<{ id: string; places: string[] }>("unfinished-site");
+    if (!unfinished) return;
+    userData.set("unfinished-sites", { [unfinished.id]: unfinished.places });
+    userData.remove("unfinished-site");
   }
 }

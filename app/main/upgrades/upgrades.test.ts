@@ -84,11 +84,14 @@ test("after a failure the next start runs the migrations again", () => {
   expect(UserData.get("migrations")).toEqual({ ranMigrations: [...coreIds, "my-addon"] });
 });
 
-test("every start drops the stored administrator of new sites and has the registry brought up to date", () => {
+test("every start brings the records of earlier versions up to date", () => {
   UserData.set("settings-new-site-defaults", { tld: ".test", adminUsername: "ann", adminPassword: "sesame" });
+  UserData.set("unfinished-site", { id: "abc", places: ["/sites/shop"] });
   const reformatSites = vi.fn<() => void>();
   const siteData = { reformatSites } as Partial<Services["siteData"]> as Services["siteData"];
   new DataUpgrader({ userData: UserData, siteData }).runUpgrades();
   expect(UserData.get("settings-new-site-defaults")).toEqual({ tld: ".test" });
+  expect(UserData.get("unfinished-sites")).toEqual({ abc: ["/sites/shop"] });
+  expect(UserData.get("unfinished-site")).toBeUndefined();
   expect(reformatSites).toHaveBeenCalledOnce();
 });

@@ -36,6 +36,7 @@ const records = [
   "tarn-api",
   "tarnwell-api",
   "tarnwell-api-settings",
+  "unfinished-sites",
   "user-preferences",
   "vel-data",
   "velOAuth",

@@ -12,6 +12,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -56,6 +57,39 @@ describe("copyDirectory", () => {
     expect(readlinkSync(inFolder("copies/site/app/link"))).toBe("locked/wp-cli");
     expect(readlinkSync(inFolder("copies/site/app/dangling"))).toBe("/gone");
     for (const copy of ["site", "copies/site"]) chmodSync(inFolder(copy, "app/locked"), 0o755);
+  });
+
+  test("misses nothing that is removed meanwhile, unless it is all", async () => {
+    mkdirSync(inFolder("site/cache/pages"), { recursive: true });
+    for (const name of ["site/lock", "site/index.php", "site/cache/pages/page"]) write(name, "");
+    const copyWithout = (...removed: string[]) =>
+      copyDirectory(inFolder("site"), inFolder("copy"), {
+        isWanted: () => {
+          for (const name of removed) rmSync(inFolder(name), { recursive: true, force: true });
+          return true;
+        },
+      });
+    await copyWithout("site/lock", "site/cache/pages");
+    const copied = readdirSync(inFolder("copy"), { recursive: true, encoding: "utf8" });
+    expect(copied.toSorted()).toEqual(["cache", "index.php"]);
+    rmSync(inFolder("site/cache"), { recursive: true });
+    await expect(copyWithout("copy")).rejects.toThrow("ENOENT");
+    await expect(copyWithout("site")).rejects.toThrow("ENOENT");
+  });
+
+  test("lets others at their files meanwhile", async () => {
+    mkdirSync(inFolder("site"));
+    for (let count = 0; count < 500; count++) write(`site/${count}.jpg`, "");
+    let begunCount = 0;
+    let reading: Promise<number> | undefined;
+    const isWanted = () => {
+      begunCount++;
+      reading ??= readFile(inFolder("site/0.jpg")).then(() => begunCount);
+      return true;
+    };
+    await copyDirectory(inFolder("site"), inFolder("copy"), { isWanted });
+    expect(readdirSync(inFolder("copy"))).toHaveLength(500);
+    expect(await reading).toBeLessThan(250);
   });
 
   test("fails when there is nothing to copy or no place for it", async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { createReadStream, createWriteStream, readFileSync, realpathSync, statSync } from "node:fs";
 import { realpath, rename, rm, stat } from "node:fs/promises";
+import type { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { replaceFile } from "../../app/replaceFile.ts";
 import { type ReplaceOptions, type Replacer, replaceStream } from "./replaceStream.ts";
@@ -20,16 +21,20 @@ export async function replaceInFileAsync(
   replacements: [search: string | RegExp, replacement: string | Replacer][],
   options?: ReplaceOptions,
 ): Promise<void> {
+  await rewriteFile(
+    path,
+    replacements.map(([search, replacement]) => replaceStream(search, replacement, options)),
+  );
+}
+
+/** Passes a file of any size through the transforms, and puts the result in its place when it is whole. */
+export async function rewriteFile(path: string, transforms: Transform[]): Promise<void> {
   const file = await realpath(path);
   // Beside the file, since a rename can't cross file systems.
   const temporaryPath = `${file}.${randomUUID()}.tmp`;
   try {
     const { mode } = await stat(file);
-    await pipeline([
-      createReadStream(file),
-      ...replacements.map(([search, replacement]) => replaceStream(search, replacement, options)),
-      createWriteStream(temporaryPath, { mode }),
-    ]);
+    await pipeline([createReadStream(file), ...transforms, createWriteStream(temporaryPath, { mode })]);
     await rename(temporaryPath, file);
   } catch (error) {
     await rm(temporaryPath, { force: true });

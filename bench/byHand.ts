@@ -1,0 +1,77 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import type { AddedSite } from "../test/support/addSite.ts";
+import { openAt } from "../test/support/openAt.ts";
+import type { Orvel } from "../test/support/startOrvel.ts";
+import { findPrograms, startBareServers } from "./sites.ts";
+
+// What one does in a terminal to make a site in the place of one that the application has made and stopped.
+
+export const resourcesPath = join(import.meta.dirname, "..", "extraResources");
+
+export async function run(program: string, args: string[], env?: NodeJS.ProcessEnv): Promise<void> {
+  const [code] = (await once(spawn(program, args, { env, stdio: ["ignore", "ignore", "inherit"] }), "exit")) as [
+    number,
+  ];
+  if (code !== 0) throw new Error(`${program} ${args.join(" ")} has ended with ${code}.`);
+}
+
+/** Another program may have taken what is waited for, and then it never comes. */
+async function waitUntil(isReady: () => Promise<boolean>): Promise<void> {
+  for (const endMs = performance.now() + 30_000; !(await isReady()); await delay(5)) {
+    if (performance.now() > endMs) throw new Error("The site made by hand does not work.");
+  }
+}
+
+/** Done when the first visitor sees the first page. */
+export const openSite = ({ name, httpPort }: AddedSite) =>
+  waitUntil(async () => {
+    const page = await openAt(httpPort, `http://${name}.local/`).catch(() => undefined);
+    return page?.text.includes("Hello world!") ?? false;
+  });
+
+const findConfig = (orvel: Orvel, { id }: AddedSite, serviceName: string) =>
+  join(orvel.userDataPath, "run", id, "conf", serviceName);
+
+/** Starts the servers of a site that has no data yet, with an empty database. Done when it takes connections. */
+export async function startServers(orvel: Orvel, site: AddedSite): Promise<ChildProcess[]> {
+  const runFolder = join(orvel.userDataPath, "run", site.id);
+  const programs = findPrograms(orvel, "mariadb");
+  await run("cp", ["-R", join(programs, "..", "..", "data"), join(runFolder, "mysql", "data")]);
+  const { WEB, SMTP } = site.services.find(({ name }) => name === "mailpit")!.ports;
+  const mails = join(runFolder, "mailpit", "mails");
+  const mailArguments = ["serve", `--web-port=${WEB![0]}`, `--smtp-port=${SMTP![0]}`, `--folder=${mails}`];
+  const mailpit = spawn(join(findPrograms(orvel, "mailpit"), "mailpit"), mailArguments, {
+    env: { PATH: process.env.PATH, ORVEL_NODE: process.execPath },
+    stdio: "ignore",
+  });
+  const servers = [...startBareServers(orvel, site.id), mailpit];
+  const access = [`--defaults-file=${findConfig(orvel, site, "mariadb")}/my.cnf`, "--silent", "status"];
+  await waitUntil(async () => {
+    const [code] = await once(spawn(join(programs, "mysqladmin"), access), "exit");
+    return code === 0;
+  });
+  return servers;
+}
+
+export async function endServers(servers: ChildProcess[]): Promise<void> {
+  const running = servers.filter(({ exitCode }) => exitCode === null);
+  const ends = running.map((server) => once(server, "exit"));
+  for (const server of running) server.kill();
+  await Promise.all(ends);
+}
+
+export function runWpCli(orvel: Orvel, site: AddedSite, ...args: string[]): Promise<void> {
+  const php = findPrograms(orvel, "php");
+  const env = {
+    PATH: process.env.PATH,
+    PHPRC: findConfig(orvel, site, "php"),
+    PHP_INI_SCAN_DIR: join(php, "conf.d"),
+    ORVEL_PHP_EXTENSIONS: join(php, "extensions"),
+    ORVEL_WP_PASSWORD: btoa("bread"),
+  };
+  const wpCli = join(resourcesPath, "bin/wp-cli/wp-cli.phar");
+  return run(join(php, "php"), [wpCli, `--path=${join(site.path, "app", "public")}`, ...args], env);
+}

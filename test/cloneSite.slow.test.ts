@@ -1,0 +1,140 @@
+import { execFileSync } from "node:child_process";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ipcAsync as ask } from "../app/renderer/_helpers/ipcAsync.ts";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { cloneSite } from "./support/cloneSite.ts";
+import { findFreePorts } from "./support/findFreePorts.ts";
+import { openAt } from "./support/openAt.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+let browser: Browser;
+let orvel: Orvel;
+let mainWindow: Page;
+let routerPort: number;
+let shop: AddedSite;
+
+beforeAll(async () => {
+  const routerPorts = await findFreePorts(2);
+  routerPort = routerPorts[0]!;
+  orvel = await Orvel.start({ environment: { ORVEL_ROUTER_PORTS: routerPorts.join() } });
+  browser = await launchBrowser();
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  shop = await addSite(orvel, "shop");
+  await mkdir(join(shop.path, "app/public/wp-content/uploads"), { recursive: true });
+  await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Rye");
+  const menu = "http://shop.local/wp-content/uploads/menu.txt";
+  query(
+    shop,
+    `UPDATE wp_posts SET post_content = '<a href="${menu}">Menu 🍞</a>' WHERE post_name = 'hello-world';
+    INSERT INTO wp_options (option_name, option_value) VALUES ('menu', 'a:1:{i:0;s:${menu.length}:"${menu}";}');
+    CREATE DATABASE \`--stock\`; CREATE TABLE \`--stock\`.breads (photo BLOB);
+    INSERT INTO \`--stock\`.breads VALUES (x'00ff27');
+    CREATE TABLE \`--stock\`.gone (a INT); CREATE VIEW \`wp_old plugin's\` AS SELECT a FROM \`--stock\`.gone;
+    DROP TABLE \`--stock\`.gone;
+    CREATE USER ann IDENTIFIED BY 'it''s'; GRANT ALL ON local.* TO ann;`,
+  );
+  // As people do whose tools reach the database without the site's shell.
+  const configuration = join(shop.path, "app/public/wp-config.php");
+  const server = `127.0.0.1:${shop.services.find(({ name }) => name === "mariadb")!.ports.MYSQL![0]}`;
+  const code = (await readFile(configuration, "utf8")).replace("'localhost'", `'${server}'`);
+  await writeFile(configuration, code.replace("'root'", "'ann'").replace("'vkqz'", `"it's"`));
+}, 120_000);
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+});
+
+/** Where the site's own programs are at hand. */
+function runInShell({ path }: AddedSite, command: string, argument: string): string {
+  const script = `. ./.envrc && cd public && ${command} "$1"`;
+  return execFileSync("sh", ["-c", script, "sh", argument], { cwd: join(path, "app"), encoding: "utf8" }).trim();
+}
+
+const query = (site: AddedSite, statement: string) => runInShell(site, "mysql -N local -e", statement);
+
+/** As a visitor does, through the router. */
+const open = async (url: string) => (await openAt(routerPort, url)).text;
+
+const clone = (source: AddedSite, newSiteName: string) => cloneSite(orvel, mainWindow, source, newSiteName);
+
+test("a copy of a running site has all of its content, and each goes its own way", { timeout: 90_000 }, async () => {
+  const name = `It's "Ann's" $(touch x) \`y\` 🍞`;
+  const copy = await clone(shop, name);
+  expect(copy).toMatchObject({ name, status: "running", path: join(orvel.home, "Orvel Sites", "its-anns-touch-x-y") });
+  const domain = "its-anns-touch-x-y.local";
+  const menu = (host: string) => `http://${host}/wp-content/uploads/menu.txt`;
+  for (const [site, host] of [
+    [shop, "shop.local"],
+    [copy, domain],
+  ] as const) {
+    expect(await open(`http://${host}/hello-world/`)).toContain(`<a href="${menu(host)}">Menu 🍞</a>`);
+    expect(await open(menu(host))).toBe("Rye");
+    expect(query(site, "SELECT option_value FROM wp_options WHERE option_name = 'menu'")).toBe(
+      `a:1:{i:0;s:${menu(host).length}:"${menu(host)}";}`,
+    );
+    expect(query(site, "SELECT HEX(photo) FROM `--stock`.breads")).toBe("00FF27");
+  }
+
+  query(copy, "UPDATE wp_posts SET post_title = 'Cake' WHERE post_name = 'hello-world'");
+  await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Wheat");
+  expect(await open("http://shop.local/hello-world/")).not.toContain("Cake");
+  expect(await open(menu(domain))).toBe("Rye");
+  expect(await readdir(join(orvel.userDataPath, "run", copy.id))).not.toContain("clone");
+});
+
+test("a copy of a halted site, and of a copy, runs beside it", { timeout: 90_000 }, async () => {
+  await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id: shop.id });
+  const copy = await clone(shop, "Second");
+  expect((await findSite(orvel, "shop")).status).toBe("halted");
+  expect(await clone(copy, "Third")).toMatchObject({ status: "running" });
+  for (const host of ["second.local", "third.local"]) {
+    expect(await open(`http://${host}/hello-world/`)).toContain(`http://${host}/wp-content/uploads/menu.txt`);
+  }
+  await askOrvel(orvel, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id: shop.id });
+  expect(await open("http://shop.local/hello-world/")).toContain("http://shop.local/wp-content/uploads/menu.txt");
+});
+
+test("a copy that can't have a database of its own goes again, and the site stays as it was", async () => {
+  const configuration = join(shop.path, "app/public/wp-config.php");
+  const code = await readFile(configuration, "utf8");
+  await writeFile(configuration, code.replace(/127\.0\.0\.1:\d+/, "database.example"));
+  await expect(clone(shop, "Fourth")).rejects.toThrow("database.example");
+  await writeFile(configuration, code);
+  await expect(findSite(orvel, "Fourth")).rejects.toThrow("There is no site");
+  expect(await readdir(join(orvel.home, "Orvel Sites"))).not.toContain("fourth");
+  expect(await open("http://shop.local/hello-world/")).toContain("Menu 🍞");
+});
+
+test(
+  "the copy of a network has the sites below its domain, and takes none from the other",
+  { timeout: 90_000 },
+  async () => {
+    const network = await addSite(orvel, "phone", { multiSite: "Subdomain" });
+    const code = "foreach (['blog.phone.local', 'telephone.local'] as $name) wpmu_create_blog($name, '/', $name, 1);";
+    runInShell(network, "wp eval", code);
+    await mainWindow.evaluate((site) => {
+      const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as { ipcAsync: typeof ask };
+      return ipcAsync("multiSite:syncSubdomains", site);
+    }, network);
+    const copy = await clone(network, "A copy");
+    for (const table of ["wp_options", "wp_2_options", "wp_3_options"]) {
+      query(copy, `UPDATE ${table} SET option_value = 'Copied' WHERE option_name = 'blogname'`);
+    }
+    const titles = {
+      "a-copy.local": "Copied",
+      "blog.a-copy.local": "Copied",
+      "blog.phone.local": "blog.phone.local",
+      "telephone.local": "telephone.local",
+    };
+    for (const [domain, title] of Object.entries(titles)) {
+      await expect.poll(() => open(`http://${domain}/`), { timeout: 5000 }).toContain(`<title>${title}</title>`);
+    }
+  },
+);
