@@ -1,14 +1,27 @@
 import { cli } from "./cli.ts";
+import { cloneSite } from "./cloneSite.ts";
 import { download } from "./download.ts";
 import { firstWindow } from "./firstWindow.ts";
 import { idleMemory } from "./idleMemory.ts";
+import { importSQL } from "./importSQL.ts";
 import { newSite } from "./newSite.ts";
 import { registry } from "./registry.ts";
 import { router } from "./router.ts";
 import { sites } from "./sites.ts";
 
 // `npm run bench` measures everything, `npm run bench -- window` what has this word in its name.
-const measurements = [firstWindow, idleMemory, ...download, ...registry, ...sites, ...router, newSite, ...cli];
+const measurements = [
+  firstWindow,
+  idleMemory,
+  ...download,
+  ...registry,
+  ...sites,
+  ...router,
+  newSite,
+  cloneSite,
+  ...importSQL,
+  ...cli,
+];
 const word = process.argv[2]?.toLowerCase() ?? "";
 
 for (const { name, unit, limit, measure } of measurements.filter((each) => each.name.toLowerCase().includes(word))) {

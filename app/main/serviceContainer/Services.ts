@@ -14,6 +14,7 @@ import type { Env } from "../main/env.ts";
 import type { AddonInstallerService } from "../addons/AddonInstallerService.ts";
 import type { AddonLoaderService } from "../addons/AddonLoaderService.ts";
 import type { AddSiteService } from "../addSite/AddSiteService.ts";
+import type { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
 import type { AdminerService } from "../adminer/AdminerService.ts";
 import type { AnalyticsV2Service } from "../analytics/AnalyticsV2Service.ts";
 import type { BrowserManagerService } from "../browser/BrowserManagerService.ts";
@@ -113,6 +114,7 @@ export interface Services {
   siteShellEntry: SiteShellEntryService;
   sitesOrganization: SitesOrganizationService;
   ssh: SshService;
+  unfinishedSites: UnfinishedSites;
   userEvent: UserEvent;
   vsCode: VSCodeService;
   vuzererorServices: VuzererorServicesService;

@@ -12,6 +12,7 @@ import { HttpGateway } from "../http/HttpGateway.ts";
 import { AddonInstallerService } from "../addons/AddonInstallerService.ts";
 import { AddonLoaderService } from "../addons/AddonLoaderService.ts";
 import { AddSiteService } from "../addSite/AddSiteService.ts";
+import { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
 import { AdminerService } from "../adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../analytics/AnalyticsV2Service.ts";
 import { BrowserManagerService } from "../browser/BrowserManagerService.ts";
@@ -115,6 +116,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteShellEntry: { singleton: SiteShellEntryService },
     sitesOrganization: { singleton: SitesOrganizationService },
     ssh: { singleton: SshService },
+    unfinishedSites: { singleton: UnfinishedSites },
     userEvent: { transient: UserEvent },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },

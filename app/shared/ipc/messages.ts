@@ -14,6 +14,7 @@ import type { AppState } from "../types/AppState.ts";
 import type { AvailableServices } from "../types/AvailableService.ts";
 import type { DownloadItem } from "../types/DownloadItem.ts";
 import type { HubUser } from "../types/HubUser.ts";
+import type { ImportSiteSettings } from "../types/ImportSiteSettings.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
 import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
@@ -81,10 +82,15 @@ export interface IpcEvents {
 
   // What windows ask for without waiting; they follow the work through the events above.
   addSite: [request: AddSiteRequest];
-  "sites:clone": [request: { site: unknown; newSiteName: string }];
+  "sites:clone": [request: { site: Pick<SiteJSON, "id">; newSiteName: string }];
   deleteSite: [request: { site: Pick<SiteJSON, "id">; trashFiles: boolean; updateHosts?: boolean }];
   deleteSites: [request: { siteIds: string[]; trashFiles: boolean; updateHosts?: boolean }];
-  changeSiteDomain: [site: unknown, domains: { old: string; new: string }, silent?: boolean, updateSite?: boolean];
+  changeSiteDomain: [
+    site: Pick<SiteJSON, "id">,
+    domains: { old: string; new: string },
+    silent?: boolean,
+    updateSite?: boolean,
+  ];
   changeSiteDomainToHost: [];
   "SiteProvisionerService:swapServiceMain": [
     site: Pick<SiteJSON, "id">,
@@ -96,8 +102,8 @@ export interface IpcEvents {
   /** The text is run in the shell before the user gets it. */
   "siteShellEntry:launch": [site: Partial<SiteJSON>, customShellEntry?: string];
   "vsCode:launch": [site: Partial<SiteJSON>];
-  importSite: [settings: unknown];
-  exportSite: [request: { site: unknown; outputPath: string; filter: string }];
+  importSite: [settings: ImportSiteSettings];
+  exportSite: [request: { site: Pick<SiteJSON, "id" | "name">; outputPath: string; filter: string }];
   [cancelPull: `pullService.cancel.${string}`]: [];
   [cancelPush: `ConnectV2.push.${string}.cancel`]: [];
   [cancelManifest: `manifestService.${string}.cancel`]: [];
@@ -158,7 +164,7 @@ export interface IpcRequests {
   "orvelHubOauth:refreshAccessTokens": () => string | null;
   "orvelHubOauth:unauthenticate": () => void;
   "orvelHubAPI:logout": () => void;
-  "multiSite:syncSubdomains": (site: unknown) => void;
+  "multiSite:syncSubdomains": (site: Pick<SiteJSON, "id">) => void;
   "routerService:doesSiteNeedHostsUpdate": (site: Partial<SiteJSON>) => boolean;
   /** Done when the hosts file has been checked and, if the user allowed it, corrected. */
   "hostsFile:update": () => void;

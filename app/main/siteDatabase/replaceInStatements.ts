@@ -1,0 +1,98 @@
+import type { FileHandle } from "node:fs/promises";
+import { Transform } from "node:stream";
+
+/** What to replace in SQL. The pattern is global, and what it finds is at most 200 characters long. */
+export interface StatementChange {
+  pattern: RegExp;
+  /** Gets the match and its groups. */
+  replace: (match: string, ...groups: (string | undefined)[]) => string;
+}
+
+/** Between two pieces of a stream this much is looked at again. */
+const longestMatch = 200;
+
+/** Comments for certain servers are statements. */
+const beginning = /['"`#]|--(?=\s)|\/\*(?!M?!)/g;
+/** What to look for after each beginning: its end, or an escaped character, which is none. */
+const endings: Record<string, RegExp> = {
+  "'": /'|\\[^]/g,
+  '"': /"|\\[^]/g,
+  "`": /`/g,
+  "#": /\n/g,
+  "--": /\n/g,
+  "/*": /\*\//g,
+};
+
+/** Whether a file has anything to replace, be it only within its values. */
+export async function mayChange(file: FileHandle, { pattern, replace }: StatementChange): Promise<boolean> {
+  // From 128 KB on, texts cost the engine far more time or memory.
+  const buffer = Buffer.allocUnsafe(120_000);
+  let keptLength = 0;
+  let position = 0;
+  for (;;) {
+    const { bytesRead } = await file.read(buffer, keptLength, buffer.length - keptLength, position);
+    if (bytesRead === 0) return false;
+    position += bytesRead;
+    const length = keptLength + bytesRead;
+    const text = buffer.toString("latin1", 0, length);
+    if (text.replace(pattern, replace) !== text) return true;
+    keptLength = Math.min(longestMatch, length);
+    buffer.copyWithin(0, length - keptLength, length);
+  }
+}
+
+/**
+ * Replaces in SQL of any size, but not within values, names and comments. All else passes byte for byte, whatever its
+ * encoding.
+ */
+export function replaceInStatements({ pattern, replace }: StatementChange): Transform {
+  let kept = "";
+  /** What the value, name or comment began with that reaches into the kept text. */
+  let opened = "";
+
+  const replaceMore = (more: string, isLast: boolean): Buffer => {
+    const text = kept + more;
+    const certainLength = isLast ? text.length : text.length - longestMatch;
+    let done = "";
+    let doneLength = 0;
+    let position = 0;
+    const walkTo = (end: number) => {
+      while (position < end) {
+        const token = opened ? endings[opened]! : beginning;
+        token.lastIndex = position;
+        const match = token.exec(text);
+        if (!match || match.index >= end) {
+          position = end;
+        } else {
+          position = token.lastIndex;
+          if (!opened) opened = match[0];
+          else if (!match[0].startsWith("\\")) opened = "";
+        }
+      }
+    };
+
+    for (const match of text.matchAll(pattern)) {
+      if (match.index >= certainLength) break;
+      walkTo(match.index);
+      if (opened) continue;
+      const [found, ...groups] = match;
+      done += text.slice(doneLength, match.index) + replace(found, ...groups);
+      doneLength = position = match.index + match[0].length;
+    }
+    walkTo(certainLength);
+    const keptFrom = Math.max(position, 0);
+    kept = text.slice(keptFrom);
+    return Buffer.from(done + text.slice(doneLength, keptFrom), "latin1");
+  };
+
+  return new Transform({
+    // The client reads a statement of a megabyte at once, and then none until the server is done with it.
+    readableHighWaterMark: 1024 * 1024,
+    transform(chunk: Buffer, _encoding, callback) {
+      callback(null, replaceMore(chunk.toString("latin1"), false));
+    },
+    flush(callback) {
+      callback(null, replaceMore("", true));
+    },
+  });
+}
