@@ -100,12 +100,9 @@ export class ChangeSiteDomainService {
     const site = givenSite ?? this.getSelectedSite();
     if (!site) return;
     await this.#services.siteQueue.run(site.id, async () => {
-      this.#announce("updateSiteMessage", site.id, "Changing Site Domain");
-      try {
+      await this.#showMessage(site, async () => {
         if (findWpConfig(site)) await this.#moveToHost(site);
-      } finally {
-        this.#announce("updateSiteMessage", site.id, null);
-      }
+      });
       this.#showRunning(site);
     });
   }
@@ -140,7 +137,8 @@ export class ChangeSiteDomainService {
           throw new Error("The site has to run, since the addresses in its database change too.");
         }
         // What has been on the screen for a while may name an earlier one.
-        await this.change(site, { old: site.domain, new: domains.new }, silent ?? false, updateSite ?? true);
+        const ownDomains = { old: site.domain, new: domains.new };
+        await this.#showMessage(site, () => this.change(site, ownDomains, silent ?? false, updateSite ?? true));
       });
     } catch (error) {
       const site = siteData.getSite(id);
@@ -266,6 +264,16 @@ export class ChangeSiteDomainService {
       return (await siteDatabase.runQuery(site, query)).replace(/^https?/i, (protocol) => protocol.toLowerCase());
     };
     return { site, tablePrefix, siteDatabase, home: await read("home"), siteurl: await read("siteurl") };
+  }
+
+  /** The site's page says meanwhile what goes on. */
+  async #showMessage({ id }: Site, task: () => Promise<void>): Promise<void> {
+    this.#announce("updateSiteMessage", id, "Changing Site Domain");
+    try {
+      await task();
+    } finally {
+      this.#announce("updateSiteMessage", id, null);
+    }
   }
 
   /** The window also looks again whether the site's addresses are right. */
