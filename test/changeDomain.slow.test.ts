@@ -226,9 +226,17 @@ test("a network moves with the sites below its domain, and with no others", { ti
   expect(record!.multiSiteDomains).toEqual(domains.map((domain) => `http://${domain}/`));
 });
 
-test("a network of folders moves with all of them", { timeout: 60_000 }, async () => {
+test("a network of folders moves, also from where a killed move has left it", { timeout: 60_000 }, async () => {
   const network = await addSite(orvel, "street", { multiSite: "Subdir" });
   runPhp(network, "wpmu_create_blog('street.local', '/bakery/', 'Bakery', 1);");
   await changeDomain(network, "road.local");
   expect([await readTitle("road.local"), await readTitle("road.local/bakery")]).toEqual(["street", "Bakery"]);
+
+  // These two move last.
+  runPhp(network, "update_option('home', 'http://street.local');");
+  run(network, "wp", "config", "set", "DOMAIN_CURRENT_SITE", "street.local");
+  await send("appStateService:setState", { selectedSites: [network.id], siteStatuses: { [network.id]: "running" } });
+  await send("changeSiteDomainToHost");
+  await isAtRest(network);
+  expect(await readFile(join(network.path, "app", "public", "wp-config.php"), "utf8")).not.toContain("street.local");
 });

@@ -172,6 +172,7 @@ test("a site without WordPress has no addresses to move", async () => {
 
 test.each([
   ["a slash at the end only goes", { home: "http://shop.local/" }, false, ["home http://shop.local"]],
+  ["WordPress stays in a folder of its own", { siteurl: "http://shop.local/wordpress" }, false, []],
   [
     "the addresses of a copied site move at once",
     { home: "https://bakery.local", siteurl: "https://bakery.local" },

@@ -182,10 +182,10 @@ export class ChangeSiteDomainService {
 
     const desiredProtocol = globalThis.localhostRouting ? "http" : undefined;
     const wrongAddresses = [stored.home, stored.siteurl].filter(
-      (address) => getHost(address) !== site.host || this.requiresProtocolChange(address),
+      (address) => getPlace(address, site) !== site.host || this.requiresProtocolChange(address),
     );
     // Most often both have the same host, whose addresses all move at once.
-    const oldHosts = new Set(wrongAddresses.map(getHost));
+    const oldHosts = new Set(wrongAddresses.map((address) => getPlace(address, site)));
     for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
     if (oldHosts.size > 0) this.#announce(routerIpcEvents.RESTART, true);
   }
@@ -297,6 +297,8 @@ async function writeAddress(
   await siteDatabase.runQuery(site, `UPDATE ${table} SET option_value = ${value} WHERE option_name = '${name}'`);
 }
 
-function getHost(address: string): string {
-  return address.replace(/^https?:\/\//, "").replace(/\/$/, "");
+/** Below the site's own host this is the host alone: WordPress may have a folder for itself, and stays in it. */
+function getPlace(address: string, { host }: Site): string {
+  const place = address.replace(/^https?:\/\//, "").replace(/\/$/, "");
+  return place.startsWith(`${host}/`) ? host : place;
 }

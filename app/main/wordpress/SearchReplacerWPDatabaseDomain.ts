@@ -55,7 +55,7 @@ export class SearchReplacerWPDatabaseDomain {
     // Each sub-site has a path of its own, which stays.
     const domain = networkFlags ? oldDomain.replace(/\/.*/, "") : oldDomain;
     this.#found = await findAddresses(siteDatabase, site, domain).catch((error: unknown) => {
-      this.#logger.warn("The addresses in use were not found, so all forms of them are replaced.", { error });
+      this.#logger.warn("The addresses in use were not found, so those in JSON stay as they are.", { error });
       return this.#found;
     });
     if (networkFlags) await this.#replaceInNetwork(site, domain, subSiteURLs, networkFlags);
