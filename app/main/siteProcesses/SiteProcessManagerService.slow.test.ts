@@ -242,7 +242,7 @@ test("of several sites those that can start do, and the router restarts once", a
   expect(log.at(-1)).toBe("Sites Stopped");
 });
 
-test("a service whose package came in another version is swapped after the start", async () => {
+test("a service whose package came in another version is swapped after the start, and only once", async () => {
   const site = addSite();
   downloads = ["PHP 8.1.29", "PHP 8.1.29", "Apache 2.4.60"];
   const swaps: Promise<unknown>[] = [];
@@ -252,6 +252,10 @@ test("a service whose package came in another version is swapped after the start
   await processManager.start(site);
   await Promise.all(swaps);
   expect(log.slice(-2)).toEqual(["php php 8.1.29", "http apache 2.4.60"]);
+
+  // As a swap does that has failed.
+  await processManager.start(site);
+  expect(swaps).toHaveLength(2);
 });
 
 test("a start that the application's end interrupts leaves nothing behind, and asks no database too early", async () => {

@@ -68,6 +68,8 @@ export class SiteProcessManagerService {
   /** As they were last set, by the sites' ids. */
   readonly #statuses = new Map<string, SiteStatus>();
   readonly #startedSites = new Map<string, StartedSite>();
+  /** A swap that fails starts the site again, which must not ask for the same one forever. */
+  readonly #requestedSwaps = new Set<string>();
   #isEnding = false;
 
   constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
@@ -372,6 +374,9 @@ export class SiteProcessManagerService {
       const items = await vuzererorServices.maybeDownload(site);
       const versions = new Map(items.map(({ label }) => label.toLowerCase().split(" ") as [string, string]));
       for (const [name, binVersion] of versions) {
+        const request = [site.id, name, binVersion].join(" ");
+        if (this.#requestedSwaps.has(request)) continue;
+        this.#requestedSwaps.add(request);
         const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
         this.#announce("SiteProvisionerService:swapServiceMain", site, role, name, binVersion);
       }

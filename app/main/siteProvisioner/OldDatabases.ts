@@ -21,6 +21,8 @@ export class OldDatabases {
   }
 
   async keep(desktop: Pick<DesktopShell["desktop"], "trashItem">): Promise<void> {
+    // A way back that was cut short has left them nowhere else.
+    if (!existsSync(this.#data) && existsSync(this.#copy)) await rename(this.#copy, this.#data);
     if (!existsSync(this.#data)) return;
     await removeUnfinished(dirname(this.#copy));
     // The end of the application has cut an earlier swap short, and nobody knows how well the new server has done.

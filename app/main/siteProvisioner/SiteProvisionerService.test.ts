@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Site } from "../../shared/models/Site.ts";
 import type { SiteService } from "../../shared/types/SiteJSON.ts";
@@ -129,6 +129,13 @@ describe("another database server", () => {
     expect(read()).toEqual(["changed", "data"]);
   });
 
+  test("finds the data that an earlier way back, cut short, has not brought to their place", async () => {
+    const folder = dirname(tables);
+    renameSync(folder, `${folder}.old`);
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+    expect(readFileSync(tables, "utf8")).toBe("old");
+  });
+
   test("does not come while the old one runs but can't be dumped", async () => {
     workshop.running.add("shop");
     workshop.startSite = () => expect.unreachable();
@@ -154,6 +161,11 @@ test("a service that can't be had, or comes too late, leaves the site as it is",
   };
   await service.swapService(site, "http", "apache", "2.4.57");
   expect([readSite().services, workshop.errors.length]).toEqual([site.services, 1]);
+
+  workshop.startSite = () => expect.unreachable();
+  workshop.news.length = 0;
+  expect(await service.swapService(site, "http", "apache", "2.4.57")).toBe(false);
+  expect([readSite().services, workshop.news]).toEqual([site.services, []]);
 });
 
 test("a new site that does not start goes with all that it has added, and with nothing else", async () => {

@@ -245,6 +245,8 @@ export class SiteProvisionerService {
   async #swap(site: Site, replacement: Replacement, restartRouter: boolean): Promise<void> {
     const { httpGateway, sendIPCEvent, siteProcessManager, vuzererorServices } = this.#services;
     const { role, name } = replacement;
+    // The end would come in the middle, and an upgrade may have many more sites to move.
+    if (globalThis.quitFlags.willQuitApp) throw new Error("The application is quitting.");
     const swapped = withReplacement(site, replacement);
     const oldService = vuzererorServices.getSiteServiceByRole(site, role);
     const newService = vuzererorServices.getSiteServiceByRole(swapped, role);
@@ -287,11 +289,7 @@ export class SiteProvisionerService {
     siteData.updateSite(site.id, { services: swapped.services });
     await this.#exchangeTemplates(swap);
 
-    wayBack.unshift(() =>
-      wasRunning
-        ? siteProcessManager.start(site, false, true, restartRouter, false)
-        : siteProcessManager.stop(site, {}),
-    );
+    if (wasRunning) wayBack.unshift(() => siteProcessManager.start(site, false, true, restartRouter, false));
     await siteProcessManager.stop(site, {});
     await oldDatabases?.keep(desktopShell.desktop);
     wayBack.push(async () => {
