@@ -37,8 +37,8 @@ beforeAll(async () => {
     CREATE DATABASE \`--stock\`; CREATE TABLE \`--stock\`.breads (photo BLOB);
     INSERT INTO \`--stock\`.breads VALUES (x'00ff27');
     CREATE TABLE \`--stock\`.gone (a INT); CREATE VIEW \`wp_old plugin's\` AS SELECT a FROM \`--stock\`.gone;
-    DROP TABLE \`--stock\`.gone;
-    CREATE USER ann IDENTIFIED BY 'it''s'; GRANT ALL ON local.* TO ann;`,
+    CREATE USER ann IDENTIFIED BY 'it''s'; GRANT ALL ON local.* TO ann; GRANT SELECT ON \`--stock\`.gone TO ann;
+    DROP TABLE \`--stock\`.gone;`,
   );
   // As people do whose tools reach the database without the site's shell.
   const configuration = join(shop.path, "app/public/wp-config.php");

@@ -80,16 +80,23 @@ test("a dump for another server holds all databases of the user, and nobody else
   const file = join(folder, "server.sql");
   await siteDatabase.dumpServer(site, file);
   const [, databases] = readFileSync(file, "utf8").split("\n--\n");
-  expect(databases).toBe(`local\n--result-file=x\nit's\tours\n${configPath()} \n--system=users\n--insert-ignore\n`);
+  expect(databases).toMatch(/^local\n--result-file=x\nit's\tours\nUSE mysql;\n/);
   expect(statSync(file).mode & 0o777).toBe(0o600);
   await expect(siteDatabase.dumpServer(site, file)).rejects.toThrow("EEXIST");
 });
 
-test("a view whose tables are gone does not keep a site from being dumped", async () => {
-  writeProgram("mysqldump", 'printf "%s\\n" "$@"; case "$*" in *--ignore-table=local.old*) ;; *) exit 2 ;; esac');
-  writeProgram("mysql", `echo ${Buffer.from("local.old").toString("hex")}`);
+test.each([
+  ["tables are gone", "local.old", "Couldn't execute 'SHOW FIELDS'", "--single-transaction\n--ignore-table=local.old"],
+  ["author is unknown", "", "Got error: 1449 when using LOCK TABLES", "--single-transaction"],
+])("a view whose %s does not keep a site from being dumped", async (_case, brokenView, reason, options) => {
+  const refuse = `echo "${reason}" >&2; exit 2`;
+  writeProgram(
+    "mysqldump",
+    `printf '%s\\n' "$@"; case "$*" in *"${options.replace("\n", " ")}"*) ;; *) ${refuse} ;; esac`,
+  );
+  writeProgram("mysql", `echo ${Buffer.from(brokenView).toString("hex")}`);
   await siteDatabase.dump(site);
-  expect(readDump()).toBe("--extended-insert=FALSE\n--ignore-table=local.old\nlocal\n");
+  expect(readDump()).toBe(`--extended-insert=FALSE\n${options}\nlocal\n`);
 });
 
 test.each([

@@ -6,7 +6,7 @@ import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { SiteQueue } from "../siteProcesses/SiteQueue.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
-import { writeDump, writeFastDump } from "./writeDump.ts";
+import { leaveOut, writeDump, writeFastDump } from "./writeDump.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
 
@@ -21,6 +21,16 @@ interface DatabaseService extends VuzererorService {
 
 /** Of the server itself. MySQL and MariaDB have the same. */
 const systemDatabases = ["information_schema", "mysql", "performance_schema", "sys"];
+
+const mariaDbAccountTables = [
+  "global_priv",
+  "db",
+  "tables_priv",
+  "columns_priv",
+  "procs_priv",
+  "proxies_priv",
+  "roles_mapping",
+];
 
 /**
  * Old plugins leave views behind whose tables have gone. Nobody can read these, and no dump with one of them ends well. The
@@ -59,14 +69,16 @@ export class SiteDatabaseService {
       // The name may come from an imported site. It becomes a file name and an argument.
       if (!/^[^-./\\][^/\\]*$/.test(database)) throw new Error(`A database named "${database}" can't be dumped.`);
       const file = destination ?? join(site.paths.sql, `${database}.sql`);
-      const write = (leftOut: string[]) =>
-        writeDump({ program, configPath, database, leftOut, sqlFolder: site.paths.sql, file });
+      const write = (...extraOptions: string[]) =>
+        writeDump({ program, configPath, database, extraOptions, sqlFolder: site.paths.sql, file });
       try {
-        await write([]);
+        await write();
       } catch (error) {
         const brokenViews = await this.#listBrokenViews(site).catch(() => []);
-        if (brokenViews.length === 0) throw error;
-        await write(brokenViews);
+        // A view from another server may have an author whom this one does not know. It can be read, but not locked.
+        const isLockRefused = (error as Error).message.includes("LOCK TABLES");
+        if (brokenViews.length === 0 && !isLockRefused) throw error;
+        await write("--single-transaction", ...leaveOut(brokenViews));
       }
       return file;
     });
@@ -78,10 +90,10 @@ export class SiteDatabaseService {
       const databases = await this.#listNames(site, "SCHEMA_NAME", "SCHEMATA");
       const ownDatabases = databases.filter((name) => !systemDatabases.includes(name));
       const brokenViews = await this.#listBrokenViews(site);
-      const hasAccounts = this.#getDatabaseService(site)?.serviceName === "mariadb";
+      const accountTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbAccountTables : [];
       await writeFastDump(
         this.#findDumpProgram(site),
-        { databases: ownDatabases, leftOut: brokenViews, hasAccounts },
+        { databases: ownDatabases, leftOut: brokenViews, accountTables },
         file,
       );
     });

@@ -13,15 +13,14 @@ interface DumpProgram {
 
 interface Dump extends DumpProgram {
   database: string;
-  /** Tables and views, named with their database. */
-  leftOut: string[];
+  extraOptions: string[];
   /** The site's own folder for dumps, which holds the file until it is whole. */
   sqlFolder: string;
   file: string;
 }
 
 /** The file is replaced only by a whole dump that has reached the disk. */
-export async function writeDump({ sqlFolder, file, database, leftOut, ...program }: Dump): Promise<void> {
+export async function writeDump({ sqlFolder, file, database, extraOptions, ...program }: Dump): Promise<void> {
   const temporaryPath = join(sqlFolder, `${database}.sql.tmp`);
   await mkdir(sqlFolder, { recursive: true });
   await rm(temporaryPath, { force: true });
@@ -30,7 +29,7 @@ export async function writeDump({ sqlFolder, file, database, leftOut, ...program
   // Workers dump too, and the site's queue does not reach them. The dump that began last keeps the place.
   const isInPlace = async () => (await stat(temporaryPath).catch(() => undefined))?.ino === ino;
   try {
-    await runDumpProgram(program, ["--extended-insert=FALSE", ...leaveOut(leftOut), database], temporaryFile);
+    await runDumpProgram(program, ["--extended-insert=FALSE", ...extraOptions, database], temporaryFile);
     await temporaryFile.sync();
     if (!(await isInPlace())) throw new Error("Another dump of this database has begun meanwhile.");
     await mkdir(dirname(file), { recursive: true });
@@ -45,8 +44,8 @@ interface ServerContent {
   databases: string[];
   /** Tables and views, named with their database. */
   leftOut: string[];
-  /** Whether the program knows how to write the accounts too. */
-  hasAccounts: boolean;
+  /** The tables of the server's own database that hold accounts and their rights. */
+  accountTables: string[];
 }
 
 /**
@@ -59,11 +58,16 @@ export async function writeFastDump(program: DumpProgram, server: ServerContent,
   // Names of databases may look like options.
   const choice = ["--add-drop-database", "--databases", "--", ...server.databases];
   await runDumpProgram(program, [...content, ...leaveOut(server.leftOut), ...choice], handle);
-  // By themselves, since the other server has some of them already, and of rows nothing must be passed over.
-  if (server.hasAccounts) await runDumpProgram(program, ["--system=users", "--insert-ignore"], handle);
+  if (server.accountTables.length === 0) return;
+  // As rows, since rights outlive their tables, and no server grants them for what is gone. It keeps the accounts it has.
+  await handle.appendFile("USE mysql;\n");
+  const rows = ["--no-create-info", "--complete-insert", "--insert-ignore", "mysql", ...server.accountTables];
+  await runDumpProgram(program, rows, handle);
+  await handle.appendFile("FLUSH PRIVILEGES;\n");
 }
 
-const leaveOut = (names: string[]) => names.map((name) => `--ignore-table=${name}`);
+/** Takes tables and views, named with their database. */
+export const leaveOut = (names: string[]) => names.map((name) => `--ignore-table=${name}`);
 
 /** The program writes the file itself: its many small pieces would take three times as long through this process. */
 async function runDumpProgram({ program, configPath }: DumpProgram, args: string[], file: FileHandle): Promise<void> {
