@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { isAbsolute } from "node:path";
 import { fileURLToPath } from "node:url";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
@@ -99,6 +100,7 @@ export class ExportSiteService {
   }
 
   async #runWorker(job: object): Promise<void> {
+    if (!existsSync(this.#workerPath)) throw new Error("This version of Orvel can't export sites yet.");
     const worker = workerFork(this.#workerPath);
     if (!worker) throw new Error("The export could not be started.");
     worker.send(job);

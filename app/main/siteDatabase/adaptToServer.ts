@@ -10,10 +10,12 @@ interface Target {
   database?: string;
 }
 
-/** Some tools write the names of collations within quotation marks. */
 const clauses = [
-  /(collat(?:e|ion_connection)[\s=]{1,4})(['"`]?)(utf8mb4_\w+_(?:ci|cs|bin)\b)\2/,
-  /create database (`(?:[^`]|``)+`)/,
+  // Some tools write the name within quotation marks.
+  /(collat(?:e|ion_connection)[\s=]{1,4})(['"`]?)(utf8mb4_\w{1,60}_(?:ci|cs|bin)\b)\2/,
+  /create database (`[^`'"\s]{1,64}`)/,
+  // Where the other server stood in its replication.
+  /@@global\.gtid_purged\b/,
 ];
 const pattern = new RegExp(clauses.map(({ source }) => source).join("|"), "gi");
 
@@ -26,9 +28,12 @@ export function adaptToServer({ hasCollation, usualCollation, database = "" }: T
   return {
     pattern,
     replace(match, clause, quote, collation, newDatabase) {
-      if (newDatabase)
+      if (newDatabase) {
         return newDatabase.toLowerCase() === own ? `CREATE DATABASE IF NOT EXISTS ${newDatabase}` : match;
-      const name = collation!.toLowerCase();
+      }
+      // A variable that nobody reads.
+      if (!collation) return "@gtid_purged";
+      const name = collation.toLowerCase();
       return hasCollation(name) ? match : `${clause}${quote}${findNearest(name)}${quote}`;
     },
   };

@@ -32,6 +32,7 @@ test("a dump of MySQL 8 comes into MariaDB with all that its values hold", async
   const text = "It's\r\n) COLLATE=utf8mb4_0900_ai_ci;";
   await importDump(
     `-- It's a dump.
+    SET @@GLOBAL.GTID_PURGED=/*!80000 '+'*/ '5c4b3a29-0000-11ee-be56-0242ac120002:1-5';
     CREATE DATABASE \`local\`; USE \`local\`;
     CREATE TABLE \`visitors\` (\`name\` VARCHAR(99) COLLATE utf8mb4_0900_as_cs UNIQUE, \`mail\` TEXT)
       DEFAULT CHARSET=utf8mb4 COLLATE=utf8mb4_0900_ai_ci;

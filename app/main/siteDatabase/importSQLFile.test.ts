@@ -23,7 +23,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 function writeClient(script: string): void {
   const program = `#!/bin/sh
     case "$*" in
-      *COLLATION_NAME*) echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
+      *COLLATION_NAME*) echo 2; echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
       *-e*) echo "$*" >> "$FOLDER/questions";;
       *) ${script};;
     esac`;
@@ -53,7 +53,7 @@ test.each([
   expect(await importDump(dump)).toBe(inFolder("dump.sql"));
   expect(read("call")).toBe(`/config --binary-mode local\n${source === "file" ? "file\n" : ""}`);
   expect(read("input")).toBe(dump.replace("0900_ai", "unicode"));
-  expect(settings()).toEqual(["commit = 0", "commit = DEFAULT"]);
+  expect(settings()).toEqual(["commit = 0", "commit = 2"]);
 });
 
 const endless = lacking + "x".repeat(3_000_000);
@@ -67,11 +67,11 @@ test.each([
   ["its reason, though it leaves the dump unread", "echo 'ERROR 2013: Gone' >&2; exit 1", "ERROR 2013: Gone"],
   ["no reason", "exit 1", "MySQL import exited with non-zero code."],
   ["no chance to", "kill -9 $$", "MySQL import exited with non-zero code."],
-])("a client that fails tells %s, and its server works with care again", async (_case, script, message) => {
+])("a client that fails tells %s, and its server works as before", async (_case, script, message) => {
   writeClient(script);
   for (const dump of ["SELECT 1;", endless]) {
     await expect(importDump(dump)).rejects.toThrow(new Error(message));
-    expect(settings()!.at(-1)).toBe("commit = DEFAULT");
+    expect(settings()!.at(-1)).toBe("commit = 2");
   }
 });
 

@@ -13,11 +13,10 @@ import { mayChange, replaceInStatements, type StatementChange } from "./replaceI
 export type ImportSQLFile = (site: Site, sqlFile: string) => Promise<string>;
 
 /**
- * Else the server waits for the disk after each statement, and many dumps have one for each row. To gather them in
- * transactions would change what a failed import leaves.
+ * How often the server waits for the disk. By default it does after each statement, and many dumps have one for each
+ * row. To gather them in transactions would change what a failed import leaves.
  */
-const hurry = "SET GLOBAL innodb_flush_log_at_trx_commit = 0";
-const settle = "SET GLOBAL innodb_flush_log_at_trx_commit = DEFAULT; FLUSH ENGINE LOGS";
+const waiting = "@@GLOBAL.innodb_flush_log_at_trx_commit";
 
 /**
  * Makes the function that reads a file of any size into the running database of a site, and gives the file back. What
@@ -31,10 +30,12 @@ export function createImportSQLFile(
     const service = vuzererorServices.getSiteServiceByRole(site, "db");
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
     const ask = (query: string) => siteDatabase.runQuery(site, query, false);
-    const collations = await ask("SELECT COLLATION_NAME FROM information_schema.COLLATIONS");
-    await ask(hurry);
+    const answer = await ask(`SELECT ${waiting}; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`);
+    const [usualWaiting, ...collations] = answer.split("\n");
+    const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
+    await ask(`SET ${waiting} = 0`);
     try {
-      await feedClient(service, sqlFile, adaptToDatabase(site, collations.split("\n")));
+      await feedClient(service, sqlFile, adaptToDatabase(site, collations));
     } catch (error) {
       // The server itself may be what has failed.
       await ask(settle).catch(() => {});
@@ -62,7 +63,7 @@ async function feedClient(service: VuzererorService, sqlFile: string, change: St
   const isReadByClient = !(await mayChange(file, change));
   await turnToSpawn();
   // A dump is for the server. Without this switch it could have the client run programs and read other files.
-  const client = spawn(service.bin!.mysql!, ["--binary-mode", "local"], {
+  const client = spawn(getSafePath(service.bin!.mysql!), ["--binary-mode", "local"], {
     env: { MYSQL_HOME: getSafePath(service.configPath), ...service.env },
     stdio: [isReadByClient ? file.fd : "pipe", "ignore", "pipe"],
     windowsHide: true,

@@ -44,6 +44,7 @@ test.each([
     "COLLATE utf8mb4_unicode_ci COLLATE utf8mb4_unicode_520_ci",
   ],
   ["create database `shop`; CREATE DATABASE `shop2`", "CREATE DATABASE IF NOT EXISTS `shop`; CREATE DATABASE `shop2`"],
+  [`--It's\n'create database \`'${lacking} \`a\``, `--It's\n'create database \`'${known} \`a\``],
   // Nothing is replaced from here on.
   ["ends in COLLATE=utf8mb4_09"],
   [`'${lacking}' "${lacking}" \`${lacking}\``],

@@ -11,8 +11,8 @@ export interface StatementChange {
 /** Between two pieces of a stream this much is looked at again. */
 const longestMatch = 200;
 
-/** Comments for certain servers are statements. */
-const beginning = /['"`#]|--(?=\s)|\/\*(?!M?!)/g;
+/** Comments for certain servers are statements. At the beginning of a line the client takes any two dashes for one. */
+const beginning = /['"`#]|--(?=\s)|^--|\/\*(?!M?!)/gm;
 /** What to look for after each beginning: its end, or an escaped character, which is none. */
 const endings: Record<string, RegExp> = {
   "'": /'|\\[^]/g,
@@ -46,7 +46,8 @@ export async function mayChange(file: FileHandle, { pattern, replace }: Statemen
  * encoding.
  */
 export function replaceInStatements({ pattern, replace }: StatementChange): Transform {
-  let kept = "";
+  /** Begins with one character that is done, since it tells whether a line begins after it. */
+  let kept = "\n";
   /** What the value, name or comment began with that reaches into the kept text. */
   let opened = "";
 
@@ -54,8 +55,8 @@ export function replaceInStatements({ pattern, replace }: StatementChange): Tran
     const text = kept + more;
     const certainLength = isLast ? text.length : text.length - longestMatch;
     let done = "";
-    let doneLength = 0;
-    let position = 0;
+    let doneLength = 1;
+    let position = 1;
     const walkTo = (end: number) => {
       while (position < end) {
         const token = opened ? endings[opened]! : beginning;
@@ -71,6 +72,7 @@ export function replaceInStatements({ pattern, replace }: StatementChange): Tran
       }
     };
 
+    pattern.lastIndex = position;
     for (const match of text.matchAll(pattern)) {
       if (match.index >= certainLength) break;
       walkTo(match.index);
@@ -80,9 +82,8 @@ export function replaceInStatements({ pattern, replace }: StatementChange): Tran
       doneLength = position = match.index + match[0].length;
     }
     walkTo(certainLength);
-    const keptFrom = Math.max(position, 0);
-    kept = text.slice(keptFrom);
-    return Buffer.from(done + text.slice(doneLength, keptFrom), "latin1");
+    kept = text.slice(position - 1);
+    return Buffer.from(done + text.slice(doneLength, position), "latin1");
   };
 
   return new Transform({
