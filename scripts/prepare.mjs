@@ -83,9 +83,9 @@ export function installPackages() {
 
 function runNpm(...args) {
   args.push("--loglevel", "error");
-  // The npm that runs this script serves; its file is a script for the Node that runs us.
+  // The npm that runs this script serves, but not always the Node: it may be the project's own, which npm removes first.
   const npm = process.env.npm_execpath;
-  if (npm?.endsWith(".js")) run(process.execPath, [npm, ...args]);
+  if (npm?.endsWith(".js")) run("node", [npm, ...args]);
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
 }
 
