@@ -1,4 +1,5 @@
 import { routes } from "../../shared/constants/routes.ts";
+import { siteDatabaseAccess } from "../../shared/constants/siteRecords.ts";
 import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../shared/logging.ts";
@@ -176,7 +177,7 @@ function createSite(newSiteInfo: NewSiteInfo): Site {
     path: sitePath,
     domain: siteDomain,
     orvelVersion: processContext.orvelVersion,
-    mysql: { database: "local", user: "root", password: "vkqz" },
+    mysql: { ...siteDatabaseAccess },
     environment,
     services: VuzererorServiceSharedUtils.getOrvelSiteServices(newSiteInfo),
     workspace: null,

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { siteDatabaseAccess } from "../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../shared/helpers/getSafePath.ts";
 import { getVuzererorServicePlatformFromBins } from "../../shared/helpers/getVuzererorServicePlatform.ts";
 import type { Site } from "../../shared/models/Site.ts";
@@ -41,9 +42,9 @@ export function describeAdminerServer({ site, php, database, port, folder, token
       // By itself it answers one request at a time, and an export can take minutes.
       PHP_CLI_SERVER_WORKERS: "4",
       DB_HOST: process.platform === "win32" ? `127.0.0.1:${database.port}` : `:${database.socket}`,
-      DB_USER: "root",
-      DB_PASS: "vkqz",
-      DB_DATABASE: "local",
+      DB_USER: siteDatabaseAccess.user,
+      DB_PASS: siteDatabaseAccess.password,
+      DB_DATABASE: siteDatabaseAccess.database,
       ORVEL_SITE_NAME: site.name,
       ADMINER_SESSION_TOKEN: String(token),
     },

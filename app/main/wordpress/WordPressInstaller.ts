@@ -5,6 +5,7 @@ import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { coerce, gt } from "semver";
 import { endpoints } from "../../shared/constants/endpoints.ts";
+import { siteDatabaseAccess } from "../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../shared/helpers/getSafePath.ts";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -190,9 +191,9 @@ export class WordPressInstaller {
         "core",
         "config",
         "--skip-check",
-        "--dbname=local",
-        "--dbuser=root",
-        "--dbpass=vkqz",
+        `--dbname=${siteDatabaseAccess.database}`,
+        `--dbuser=${siteDatabaseAccess.user}`,
+        `--dbpass=${siteDatabaseAccess.password}`,
       ]);
       await this.#editConfig(addEnvironmentType);
       await this.#createTables();

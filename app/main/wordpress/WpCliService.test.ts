@@ -8,6 +8,7 @@ import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import type { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
 import { WpCliService } from "./WpCliService.ts";
 
+const logger = orvelLogger.child({ class: "WpCliService" });
 let folder: string;
 let site: Site;
 let events: unknown[][];
@@ -31,7 +32,7 @@ beforeEach(() => {
   php = { bin: { php: process.execPath }, configPath: "/run/php", $PATH: "/php", env };
   const database = { configPath: "/run/db", $PATH: "/db" };
   wpCli = new WpCliService({
-    orvelLogger,
+    orvelLogger: { ...orvelLogger, child: () => logger },
     sendIPCEvent: (...args: unknown[]) => void events.push(args),
     vuzererorServices: {
       getSiteServiceByRole: (_site: Site, role: string) => (role === "php" ? php : database),
@@ -62,6 +63,14 @@ test("WP-CLI gets the site's own surroundings, which a caller can add to but not
     WP_CLI_CONFIG_PATH: join(folder, "bin/wp-cli/config.yaml"),
     WP_CONFIG_PATH: join(webRoot, "wp-config.php"),
   });
+});
+
+test("what WP-CLI has left undone stands in the log", async () => {
+  const warn = vi.spyOn(logger, "warn");
+  answerWith(`console.log("done"); console.error("PHP Notice: x\\nWarning: 3 values stay as they are.")`);
+  expect(await wpCli.run(site, ["search-replace"])).toBe("done");
+  const warnings = ["Warning: 3 values stay as they are."];
+  expect(warn.mock.calls).toEqual([[expect.any(String), { siteId: "shop", warnings }]]);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { getSafePath } from "../../shared/helpers/getSafePath.ts";
 import type { Logger } from "../../shared/logging.ts";
 import { Site } from "../../shared/models/Site.ts";
 import { processContext } from "../../shared/processContext.ts";
-import { execFilePromise } from "../_helpers/commands/execPromise.ts";
+import { execFileOutputs } from "../_helpers/commands/execPromise.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
 
@@ -74,10 +74,14 @@ export class WpCliService {
   async run(site: Site, args: string[], options?: WpCliOptions | null): Promise<string | null> {
     try {
       const context = this._resolveWpCliContext(site, options);
-      return await execFilePromise(context.php, this._buildWpCliArgs(context, args), {
+      const { stdout, stderr } = await execFileOutputs(context.php, this._buildWpCliArgs(context, args), {
         env: { ...windowsEnvironment(), ...context.env },
         maxBuffer: Number.POSITIVE_INFINITY,
       });
+      // It ends in peace although it may have left out some of the work, such as links for which a column has no room.
+      const warnings = stderr.split("\n").filter((line) => line.startsWith("Warning: "));
+      if (warnings.length > 0) this.#logger.warn("WP-CLI has warned.", { siteId: site.id, warnings });
+      return stdout.trim();
     } catch (error) {
       if (options?.ignoreErrors) return null;
       throw error;

@@ -1,3 +1,4 @@
+import { siteDatabaseAccess } from "../../shared/constants/siteRecords.ts";
 import type { Protocol } from "./addressForms.ts";
 import { replaceHost } from "./moveDomain.ts";
 
@@ -11,7 +12,8 @@ export interface MultiSiteInfo {
   blogID?: number;
 }
 
-const databaseDefinitions = { DB_NAME: "local", DB_USER: "root", DB_PASSWORD: "vkqz", DB_HOST: "localhost" };
+const { database, user, password } = siteDatabaseAccess;
+const databaseDefinitions = { DB_NAME: database, DB_USER: user, DB_PASSWORD: password, DB_HOST: "localhost" };
 
 /** Adds what the configuration lacks to reach the site's database. */
 export function addDatabaseDefinitions(code: string): string {

@@ -14,6 +14,9 @@ export const HostId = {
 } as const;
 export type HostId = (typeof HostId)[keyof typeof HostId];
 
+/** The account that the database of each site is made with. Only this machine can reach it. */
+export const siteDatabaseAccess = { database: "local", user: "root", password: "vkqz" };
+
 export const SiteServiceType = {
   VUZEREROR: "vuzereror",
 } as const;

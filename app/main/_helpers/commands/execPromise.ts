@@ -38,8 +38,13 @@ export async function execPromise(command: string, args: string[], options?: Exe
 
 /** As `execPromise`, for the programs of service packages. Fails with the system's own error, which has no outputs. */
 export async function execFilePromise(file: string, args: string[], options?: ExecFileOptions): Promise<string> {
+  return (await execFileOutputs(file, args, options)).stdout.trim();
+}
+
+/** The same with all that the program wrote. */
+export async function execFileOutputs(file: string, args: string[], options?: ExecFileOptions): Promise<Outputs> {
   try {
-    return await execPromise(getSafePath(file), args, options);
+    return await execOutputs(getSafePath(file), args, options);
   } catch (error) {
     throw error instanceof ExecError ? error.cause : error;
   }
