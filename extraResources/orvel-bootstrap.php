@@ -6,11 +6,40 @@
  * key that works once. WordPress then finds this hook among its own and logs him in.
  */
 
+if ( isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] ) && ! orvel_is_own_host( $_SERVER['HTTP_HOST'] ) ) {
+	http_response_code( 403 );
+	header( 'Content-Type: text/plain; charset=utf-8' );
+	exit( 'This site has another domain.' );
+}
+
 if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 	$GLOBALS['wp_filter']['init'][0][] = array(
 		'function'      => 'orvel_log_in',
 		'accepted_args' => 0,
 	);
+}
+
+/**
+ * A page from elsewhere could read the site if its own name led to this machine. The browser would name the site's port
+ * too, which visitors of the router and of live links don't. No address can be such a name, and nothing below localhost.
+ */
+function orvel_is_own_host( $host ) {
+	$name = strtolower( preg_replace( '/:\d+$/D', '', $host ) );
+	if ( "$name:{$_SERVER['SERVER_PORT']}" !== strtolower( $host )
+		|| preg_match( '/^([\d.]+|\[.+\]|(.+\.)?localhost)$/D', $name ) ) {
+		return true;
+	}
+	$site      = orvel_get_site();
+	$own_names = array( preg_replace( '/^www\./', '', $site['domain'] ) );
+	foreach ( isset( $site['multiSiteDomains'] ) ? $site['multiSiteDomains'] : array() as $address ) {
+		$own_names[] = parse_url( $address, PHP_URL_HOST );
+	}
+	foreach ( array_filter( $own_names ) as $own_name ) {
+		if ( substr( ".$name", -strlen( ".$own_name" ) ) === strtolower( ".$own_name" ) ) {
+			return true;
+		}
+	}
+	return false;
 }
 
 function orvel_log_in() {
@@ -36,11 +65,15 @@ function orvel_take_key() {
 }
 
 /** The sites are listed at the top of the application's folder. */
-function orvel_get_chosen_admin() {
+function orvel_get_site() {
 	$run_folder = orvel_get_run_folder();
 	$sites      = json_decode( file_get_contents( dirname( dirname( $run_folder ) ) . '/sites.json' ), true );
-	$site_id    = basename( $run_folder );
-	return isset( $sites[ $site_id ]['oneClickAdminID'] ) ? (int) $sites[ $site_id ]['oneClickAdminID'] : 0;
+	return $sites[ basename( $run_folder ) ];
+}
+
+function orvel_get_chosen_admin() {
+	$site = orvel_get_site();
+	return isset( $site['oneClickAdminID'] ) ? (int) $site['oneClickAdminID'] : 0;
 }
 
 /**

@@ -2,10 +2,11 @@
 import { spawnSync } from "node:child_process";
 import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { stripTypeScriptTypes } from "node:module";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import {
   createFingerprint,
   findFiles,
+  findSharedModules,
   isTest,
   listOutdatedServices,
   listPackages,
@@ -30,6 +31,7 @@ function assemble(name) {
   mkdirSync(packagesPath, { recursive: true });
 
   cpSync(join(projectPath, "services", name), folder, { recursive: true, filter: (path) => !isTest(path) });
+  for (const path of findSharedModules(name)) cpSync(path, join(folder, "lib", basename(path)));
   stripTypes(folder);
   for (const [place, path] of Object.entries(files)) {
     cpSync(path, join(folder, place), { recursive: true, dereference: true });
@@ -60,7 +62,7 @@ function stripTypes(folder) {
   for (const entry of readdirSync(folder, { recursive: true })) {
     if (!entry.endsWith(".ts")) continue;
     const path = join(folder, entry);
-    const code = stripTypeScriptTypes(readFileSync(path, "utf8"));
+    const code = stripTypeScriptTypes(readFileSync(path, "utf8")).replace(/from "(\.\.\/){3}app\/.*\//g, 'from "./');
     writeFileSync(path.replace(/ts$/, "js"), code.replace(/(from "\.[^"]+)\.ts"/g, '$1.js"'));
     rmSync(path);
   }

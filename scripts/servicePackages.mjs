@@ -2,7 +2,7 @@
 // reads no large file and runs no program.
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { serviceRecipes } from "./serviceRecipes.mjs";
 
@@ -17,6 +17,18 @@ export function findFiles(name) {
   } catch {
     return undefined;
   }
+}
+
+/**
+ * The application's own modules that a service loads. Its package, which stands alone, gets copies beside the others, so
+ * they can load no further ones.
+ */
+export function findSharedModules(name) {
+  const folder = join(projectPath, "services", name, "lib");
+  const modules = readdirSync(folder).filter((entry) => !isTest(entry));
+  const code = modules.map((entry) => readFileSync(join(folder, entry), "utf8")).join("");
+  const imports = code.matchAll(/^import \{.* from "(\.\.\/\.\.\/\.\.\/app\/.*)";$/gm);
+  return Array.from(imports, ([, path]) => resolve(folder, path));
 }
 
 /** The packages of Debian that bring what this system lacks. */
@@ -58,7 +70,8 @@ export function createFingerprint(name, files) {
     else if (path.startsWith(projectPath)) hash.update(path.slice(projectPath.length)).update(readFileSync(path));
     else hash.update(`${path} ${status.size} ${status.mtimeMs}`);
   };
-  for (const path of [join(projectPath, "services", name), ...Object.values(files)]) add(path);
+  const ownFolder = join(projectPath, "services", name);
+  for (const path of [ownFolder, ...findSharedModules(name), ...Object.values(files)]) add(path);
   for (const script of ["serviceRecipes.mjs", "assembleServices.mjs"]) add(join(projectPath, "scripts", script));
   return hash.digest("hex");
 }

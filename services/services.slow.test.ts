@@ -75,6 +75,8 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     writeFileSync(join(sitePath, "app/public/style.css"), "b {}");
     writeFileSync(join(sitePath, "app/public/wp-style.css"), "i {}");
     writeFileSync(join(sitePath, "app/public/.htaccess"), "FallbackResource /index.php");
+    const record = { domain: "www.shop.local", multiSiteDomains: ["http://bakery.local/"] };
+    writeFileSync(join(folder, "sites.json"), JSON.stringify({ shop: record }));
     cpSync(join(resources, "orvel-bootstrap.php"), join(folder, "orvel-bootstrap.php"));
     symlinkSync(join(packagesFolder, "vuzereror-services"), join(folder, "vuzereror-services"));
 
@@ -119,6 +121,46 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     const request = get({ port: services[server]!.port, path: "/menu", headers: { Host: "shop.local" } });
     const [redirection] = (await once(request, "response")) as [IncomingMessage];
     expect(redirection.headers.location).toMatch(/^(http:\/\/shop\.local)?\/menu\/$/);
+  });
+
+  test.each(["nginx", "apache"])("%s runs no page for a name that is not the site's", async (server) => {
+    const { port } = services[server]!;
+    const askAs = async (host: string) => {
+      const [response] = (await once(get({ port, headers: { Host: host } }), "response")) as [IncomingMessage];
+      response.destroy();
+      return [host, response.statusCode];
+    };
+    const own = ["LOCALHOST", "[::1]", "shop.local", "blog.Shop.local", "bakery.local"].map(
+      (name) => `${name}:${port}`,
+    );
+    const foreign = ["example.test", "myshop.local", "shop.local.example.test", "example.test."];
+    const cases = [
+      // Visitors of the router and of live links.
+      ...["example.test", ...own].map((host) => [host, 200]),
+      ...foreign.map((name) => [`${name}:${port}`, 403]),
+    ];
+    expect(await Promise.all(cases.map(([host]) => askAs(host as string)))).toEqual(cases);
+  });
+
+  test("by the database's port nobody is root, and no statement writes a page", async () => {
+    const { bin, configPath, port } = services.mariadb!;
+    const query = async (statement: string, ...account: string[]) => {
+      const args = [
+        `--defaults-file=${join(configPath, "my.cnf")}`,
+        ...account,
+        "--skip-column-names",
+        "-e",
+        statement,
+      ];
+      return (await promisify(execFile)(bin!.mysql!, args)).stdout;
+    };
+    const byPort = ["--protocol=tcp", "--host=127.0.0.1", `--port=${port}`];
+    await expect(query("SELECT 1", ...byPort)).rejects.toThrow("not allowed to connect");
+
+    await query("CREATE USER ann@127.0.0.1 IDENTIFIED BY 'bread'");
+    expect(await query("SELECT 1", ...byPort, "--user=ann", "--password=bread")).toBe("1\n");
+    const writing = query(`SELECT 1 INTO OUTFILE '${join(folder, "page.php")}'`);
+    await expect(writing).rejects.toThrow("--secure-file-priv");
   });
 
   test("the page of the mail catcher shows what PHP sends, as it comes", async () => {

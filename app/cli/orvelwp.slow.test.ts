@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
-import { chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chownSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -183,6 +183,18 @@ test("a new site is asked for with the given choices alone, and a refusal names 
     { token: "t", cmd: "new", args: ["My blog"], flags: { webServer: "nginx-1.26.1", wpEmail: "ann@example.com" } },
     { token: "t", cmd: "new", args: ["blog"] },
   ]);
+});
+
+test.runIf(process.platform === "linux")("a password does not stay on the command line for all to read", async () => {
+  let commandLine = "";
+  await listen((connection) => {
+    commandLine = readFileSync(`/proc/${client.pid}/cmdline`, "utf8");
+    connection.end('{"ok":false,"error":"No."}\n');
+  });
+  const client = start(["new", "blog", "--wp-password=sesame"]);
+  await finish(client);
+  expect(received).toMatchObject([{ flags: { wpPassword: "sesame" } }]);
+  expect(commandLine.replaceAll("\0", "")).toBe("orvelwp");
 });
 
 test("all sites at once: each is named with what became of it", async () => {

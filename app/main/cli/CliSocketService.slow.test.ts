@@ -148,20 +148,26 @@ test("the socket and its record are the user's alone, replace those of a crash a
 
   await host.service.onDestroy();
   expect([socketPath, recordPath].filter(existsSync)).toEqual([]);
-  writeFileSync(socketPath, "left behind");
+  const leftovers = [socketPath, join(host.home, "orvel-cli-0123456789ab.sock")];
+  for (const path of leftovers) writeFileSync(path, "left behind");
   await host.service.start();
   expect(host.connectionInfo).toEqual({ socketPath, token: expect.not.stringContaining(token) as string });
+  expect(leftovers.filter(existsSync)).toEqual([socketPath]);
 });
 
-test.runIf(process.getuid?.() === 0)("a place that another user has taken is left to them", async () => {
-  const { socketPath } = host.connectionInfo;
-  await host.service.onDestroy();
-  writeFileSync(socketPath, "theirs");
-  chownSync(socketPath, 65_534, 65_534);
-  await host.service.start();
-  expect(host.connectionInfo.socketPath).not.toBe(socketPath);
-  expect(await ask("list")).toMatchObject({ ok: true });
-  expect(readFileSync(socketPath, "utf8")).toBe("theirs");
+test.runIf(process.getuid?.() === 0)("places that another user has taken are left to them, however many", async () => {
+  const taken: string[] = [];
+  for (let count = 0; count < 2; count++) {
+    const { socketPath } = host.connectionInfo;
+    await host.service.onDestroy();
+    writeFileSync(socketPath, "theirs");
+    chownSync(socketPath, 65_534, 65_534);
+    taken.push(socketPath);
+    await host.service.start();
+    expect(taken).not.toContain(host.connectionInfo.socketPath);
+    expect(await ask("list")).toMatchObject({ ok: true });
+  }
+  expect(taken.map((path) => readFileSync(path, "utf8"))).toEqual(["theirs", "theirs"]);
 });
 
 test("another edition that runs keeps its place", async () => {

@@ -3,7 +3,6 @@ import { createServer, type Server, type Socket } from "node:net";
 import { readLines } from "../../shared/cli/NdjsonBuffer.ts";
 import type { CliReply } from "../../shared/cli/records.ts";
 import type { Logger } from "../../shared/logging.ts";
-import { processContext } from "../../shared/processContext.ts";
 import { isSameSecret } from "../_helpers/isSameSecret.ts";
 import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import type { Services } from "../serviceContainer/Services.ts";
@@ -60,8 +59,7 @@ export class CliSocketService {
     const logError = (error: unknown) => this.#logger.error("CLI socket server error", { error });
     try {
       const { tempDir, userData } = this.#services;
-      const { userDataPath } = processContext.shellPaths!;
-      const socketPath = await openCliSocket(server, { tempDir, userDataPath, logger: this.#logger });
+      const socketPath = await openCliSocket(server, { tempDir, logger: this.#logger });
       server.on("error", logError);
       userData.set({ name: recordName, data: { socketPath, token }, ownerOnly: true });
       this.#logger.info(`CLI socket server ready at ${socketPath}`);

@@ -8,7 +8,8 @@ import { isSameSecret } from "../_helpers/isSameSecret.ts";
 import type { GraphQLEngine, GraphQLRequest } from "./GraphQLEngine.ts";
 import type { WebSocketEndpoint } from "./WebSocketEndpoint.ts";
 
-const maxBodyBytes = 100 * 1024;
+/** Of a request, whichever way it comes. */
+export const maxRequestBytes = 100 * 1024;
 const loopbackAddresses = ["127.0.0.1", "::1", "::ffff:127.0.0.1"];
 
 /** What answers behind the address. */
@@ -125,7 +126,7 @@ async function readOperation(request: IncomingMessage): Promise<GraphQLRequest> 
   let sizeBytes = 0;
   for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
     sizeBytes += chunk.length;
-    if (sizeBytes > maxBodyBytes) throw new Refusal(413, "This request is too large.");
+    if (sizeBytes > maxRequestBytes) throw new Refusal(413, "This request is too large.");
     chunks.push(chunk);
   }
   const operation = parseJson(Buffer.concat(chunks).toString());

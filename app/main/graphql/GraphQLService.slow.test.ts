@@ -164,6 +164,16 @@ test.each([{}, { authToken: "Bearer wrong" }, { authToken: 1 }])("a connection w
   expect(messages).not.toHaveBeenCalled();
 });
 
+test("a page without the token can't keep the application busy with one huge message", async () => {
+  // The library writes each such end there.
+  using _quiet = vi.spyOn(console, "error").mockReturnValue();
+  await service.start();
+  const socket = new WebSocket(connection().subscriptionUrl, "graphql-transport-ws");
+  await once(socket, "open");
+  socket.send(JSON.stringify({ type: "connection_init", payload: { authToken: "x".repeat(101 * 1024) } }));
+  expect((await once(socket, "close"))[0]).toBe(1009);
+});
+
 test("what can't be answered is explained, without a stack", async () => {
   registerClock();
   await service.start();

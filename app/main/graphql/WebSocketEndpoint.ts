@@ -4,10 +4,11 @@ import { CloseCode } from "graphql-ws";
 import { useServer as speakProtocol } from "graphql-ws/use/ws";
 import { WebSocketServer } from "ws";
 import type { GraphQLEngine } from "./GraphQLEngine.ts";
+import { maxRequestBytes } from "./GraphQLServer.ts";
 
 /** Carries subscriptions. Clients show their token in their first message. */
 export class WebSocketEndpoint {
-  readonly #server = new WebSocketServer({ noServer: true, path: "/graphql" });
+  readonly #server = new WebSocketServer({ noServer: true, path: "/graphql", maxPayload: maxRequestBytes });
   readonly #dispose: () => unknown;
 
   constructor(engine: GraphQLEngine, isAuthorized: (authorization: unknown) => boolean) {

@@ -130,6 +130,21 @@ test("each domain leads to its own site, and a change drops nobody", async () =>
   expect(new Set(banners)).toEqual(new Set(["clear"]));
 });
 
+// Only here is the whole of 127.0.0.0/8 this machine, so one of its addresses can stand for another machine.
+test.runIf(process.platform === "linux")("other machines reach no site", async () => {
+  await addSite("one.local");
+  await router.restart();
+  const askFrom = async (localAddress: string) => {
+    const options = { host: "127.0.0.1", port: ports[0], localAddress, headers: { host: "one.local" } };
+    const [response] = (await once(request(options).end(), "response")) as [IncomingMessage];
+    return [response.statusCode, (await text(response)).includes("one.local")];
+  };
+  expect([await askFrom("127.0.0.1"), await askFrom("127.0.0.2")]).toEqual([
+    [200, true],
+    [403, false],
+  ]);
+});
+
 test("a restart writes only what has changed, and asked for again and again it runs twice", async () => {
   await addSite("one.local");
   await addSite("two.local");

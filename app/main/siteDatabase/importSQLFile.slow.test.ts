@@ -71,12 +71,17 @@ test("an empty dump changes nothing", async () => {
   expect(await listBreads()).toEqual([]);
 });
 
-test.each(["\\! touch FILE", "system touch FILE", "\\T FILE", "tee FILE", "\\. FILE.sql", "source FILE.sql"])(
-  "a dump can't have the client run %s",
-  async (command) => {
-    const file = join(orvel.home, "touched");
-    await writeFile(`${file}.sql`, "INSERT INTO breads VALUES (1, 'Rye');");
-    await expect(importDump(`SELECT 1;\n${command.replace("FILE", file)}\n;`)).rejects.toThrow("ERROR");
-    expect([existsSync(file), await listBreads()]).toEqual([false, []]);
-  },
-);
+test.each([
+  "\\! touch FILE",
+  "system touch FILE",
+  "\\T FILE",
+  "tee FILE",
+  "\\. FILE.sql",
+  "source FILE.sql",
+  "load data local infile 'FILE.sql' into table breads",
+])("a dump can't touch other files by %s", async (command) => {
+  const file = join(orvel.home, "touched");
+  await writeFile(`${file}.sql`, "INSERT INTO breads VALUES (1, 'Rye');");
+  await expect(importDump(`SELECT 1;\n${command.replace("FILE", file)}\n;`)).rejects.toThrow("ERROR");
+  expect([existsSync(file), await listBreads()]).toEqual([false, []]);
+});

@@ -51,7 +51,7 @@ test.each([
     `echo "$MYSQL_HOME $*" > "$FOLDER/call"; [ -f /dev/stdin ] && echo file >> "$FOLDER/call"; cat > "$FOLDER/input"`,
   );
   expect(await importDump(dump)).toBe(inFolder("dump.sql"));
-  expect(read("call")).toBe(`/config --binary-mode local\n${source === "file" ? "file\n" : ""}`);
+  expect(read("call")).toBe(`/config --binary-mode --local-infile=0 local\n${source === "file" ? "file\n" : ""}`);
   expect(read("input")).toBe(dump.replace("0900_ai", "unicode"));
   expect(settings()).toEqual(["commit = 0", "commit = 2"]);
 });

@@ -62,8 +62,8 @@ async function feedClient(service: VuzererorService, sqlFile: string, change: St
   // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
   const isReadByClient = !(await mayChange(file, change));
   await turnToSpawn();
-  // A dump is for the server. Without this switch it could have the client run programs and read other files.
-  const client = spawn(getSafePath(service.bin!.mysql!), ["--binary-mode", "local"], {
+  // A dump is for the server. Without these switches it could have the client run programs and read other files.
+  const client = spawn(getSafePath(service.bin!.mysql!), ["--binary-mode", "--local-infile=0", "local"], {
     env: { MYSQL_HOME: getSafePath(service.configPath), ...service.env },
     stdio: [isReadByClient ? file.fd : "pipe", "ignore", "pipe"],
     windowsHide: true,

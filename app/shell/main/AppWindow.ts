@@ -28,6 +28,8 @@ export interface WindowKeeper {
 export class AppWindow implements ShellWindow, PageListener, BrowserWindowListener {
   readonly id: number;
   readonly options: WindowOptions;
+  /** Where its pages lie. A browser sends a cookie to all ports of a host, so nobody may guess the cookie's path. */
+  readonly place = randomBytes(16).toString("hex");
   /** Every request of the window's pages carries it. */
   readonly secret = randomBytes(32).toString("base64url");
   readonly questions = new Questions((message) => this.tell(message));

@@ -3,6 +3,7 @@ import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { ShellDesktop } from "../shell.ts";
 import type { Acts } from "./Acts.ts";
+import { hideAddress } from "./hideAddress.ts";
 import { runProgram } from "./runProgram.ts";
 import { moveToTrash } from "./trash.ts";
 
@@ -14,10 +15,12 @@ export class Desktop implements ShellDesktop {
   }
 
   async openExternal(url: string): Promise<void> {
-    const { protocol, href } = new URL(url);
+    const { protocol, href, search } = new URL(url);
     if (protocol !== "http:" && protocol !== "https:")
       throw new Error(`Only web addresses are opened, not ${protocol}`);
-    await this.#acts.perform("openExternal", [url], () => open(href));
+    // Keys stand in the query. Only on Linux can programs of other users be told from ours.
+    const isHidden = process.platform === "linux" && search !== "";
+    await this.#acts.perform("openExternal", [url], async () => open(isHidden ? await hideAddress(href) : href));
   }
 
   async openPath(path: string): Promise<void> {

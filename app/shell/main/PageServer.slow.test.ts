@@ -27,6 +27,8 @@ async function ask(address: string, { method = "GET", headers = {}, body }: Ask 
 let application: TestApplication;
 let origin: string;
 let cookies: string[];
+/** Where the pages of each window lie. */
+let places: string[];
 
 async function openWindow(): Promise<string> {
   await application.run((shell) => {
@@ -45,7 +47,8 @@ beforeEach(async () => {
   writeFileSync(join(folder, "secret.txt"), "secret");
   application = await startApplication({ pagesPath, env: { ORVEL_WINDOWS: "address" } });
   cookies = [await openWindow(), await openWindow()];
-  origin = new URL(application.output.match(/http:[^"]+/)?.[0] ?? "").origin;
+  places = application.output.match(/http:[^"]+\/w\/\w+/g)!;
+  origin = new URL(places[0]!).origin;
   await application.run((shell) => shell.messages.on("now", (event) => (event!.returnValue = "answer")));
 });
 
@@ -54,8 +57,8 @@ function syncMessage(page = 1) {
 }
 
 test("refuses whoever is not its window, and goes on answering the windows", async () => {
-  const page = `${origin}/w/1/app.html`;
-  const sync = `${origin}/w/1/sync`;
+  const page = `${places[0]}/app.html`;
+  const sync = `${places[0]}/sync`;
   const [cookie = "", otherCookie = ""] = cookies;
   const own = { cookie, origin };
   expect((await ask(page, { headers: { cookie } })).status).toBe(200);
@@ -67,10 +70,11 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
     [401, page, { headers: { cookie: otherCookie } }],
     [401, page, { headers: { cookie: `${cookie}x` } }],
     [401, application.output.match(/http:[^"]+/)?.[0] ?? "", {}],
-    [404, `${origin}/w/9/app.html`, { headers: { cookie } }],
+    // A page at another port gets the cookie too, if it lies at the same path.
+    [404, `${origin}/w/1/app.html`, { headers: { cookie } }],
     [404, `${origin}/`, {}],
-    [404, `${origin}/w/1/..%2fsecret.txt`, { headers: { cookie } }],
-    [404, `${origin}/w/1/%00`, { headers: { cookie } }],
+    [404, `${places[0]}/..%2fsecret.txt`, { headers: { cookie } }],
+    [404, `${places[0]}/%00`, { headers: { cookie } }],
     [405, page, { method: "DELETE", headers: { cookie } }],
     [403, sync, { method: "POST", headers: { cookie }, body: syncMessage() }],
     [403, sync, { method: "POST", headers: { cookie, origin: "http://evil.example" }, body: syncMessage() }],
@@ -94,13 +98,13 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
 test("tells a page that waits when its answer can't be sent", async () => {
   await application.run((shell) => shell.messages.on("now", (event) => (event!.returnValue = 1n)));
   const headers = { cookie: cookies[0]!, origin };
-  await ask(`${origin}/w/1/app.html`, { headers });
-  const answer = await ask(`${origin}/w/1/sync`, { method: "POST", headers, body: syncMessage() });
+  await ask(`${places[0]}/app.html`, { headers });
+  const answer = await ask(`${places[0]}/sync`, { method: "POST", headers, body: syncMessage() });
   expect(answer).toMatchObject({ status: 500, text: expect.stringContaining("BigInt") });
 });
 
 async function connect(window: number, headers: Record<string, string>) {
-  const socket = new WebSocket(`${origin.replace("http", "ws")}/w/${window}/socket?page=1&sent=0&received=0`, {
+  const socket = new WebSocket(`${places[window - 1]!.replace("http", "ws")}/socket?page=1&sent=0&received=0`, {
     headers,
   });
   const outcome = await Promise.race([

@@ -51,14 +51,14 @@ class Refusal extends Error {
 
 /**
  * Serves the windows' pages and their messages, to the windows alone: whoever speaks with this server can do what the
- * application can. Each window has a path of its own (`/w/<id>/`) and a secret in a cookie that goes to no other path.
+ * application can. Each window has a path of its own (`/w/<place>/`) and a secret in a cookie that goes to no other path.
  */
 export class PageServer {
   readonly #pagesPath: string;
   readonly #source: PageSource;
   readonly #server = createServer((request, response) => void this.#serve(request, response));
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
-  readonly #windows = new Map<number, AppWindow>();
+  readonly #windows = new Map<string, AppWindow>();
   /** Each lets one browser in, once. */
   readonly #tickets = new Map<string, AppWindow>();
   #listening: Promise<void> | null = null;
@@ -80,17 +80,17 @@ export class PageServer {
   }
 
   admit(window: AppWindow): void {
-    this.#windows.set(window.id, window);
+    this.#windows.set(window.place, window);
   }
 
   forget(window: AppWindow): void {
-    this.#windows.delete(window.id);
+    this.#windows.delete(window.place);
     for (const [ticket, owner] of this.#tickets) if (owner === window) this.#tickets.delete(ticket);
   }
 
   /** Opens the window in a browser that has the cookie. */
   getAddress(window: AppWindow): string {
-    return `${this.origin}/w/${window.id}/open`;
+    return `${this.origin}/w/${window.place}/open`;
   }
 
   /** Opens the window in any browser of this machine, once. */
@@ -101,7 +101,7 @@ export class PageServer {
   }
 
   getCookie(window: AppWindow) {
-    return { name: COOKIE, value: window.secret, path: `/w/${window.id}/` };
+    return { name: COOKIE, value: window.secret, path: `/w/${window.place}/` };
   }
 
   async #listen(): Promise<void> {
@@ -147,7 +147,7 @@ export class PageServer {
     if (name === "open") {
       await window.whenOpened;
       const cookie = query.has("ticket") && {
-        "Set-Cookie": `${COOKIE}=${window.secret}; Path=/w/${window.id}/; HttpOnly; SameSite=Strict`,
+        "Set-Cookie": `${COOKIE}=${window.secret}; Path=/w/${window.place}/; HttpOnly; SameSite=Strict`,
       };
       response.writeHead(303, { ...pageHeaders, ...cookie, Location: `${window.options.page}.html` }).end();
       return;
@@ -198,8 +198,8 @@ export class PageServer {
   #check(request: IncomingMessage): { window: AppWindow; name: string; query: URLSearchParams } {
     // Another name for this machine is how a page from outside would get past the browser's own checks.
     if (request.headers.host !== this.#host) throw new Refusal(403, "This server has another name.");
-    const [, id, name, query] = /^\/w\/(\d+)\/([^?]*)\??(.*)$/.exec(request.url ?? "") ?? [];
-    const window = this.#windows.get(Number(id));
+    const [, place, name, query] = /^\/w\/(\w+)\/([^?]*)\??(.*)$/.exec(request.url ?? "") ?? [];
+    const window = this.#windows.get(place ?? "");
     if (!window || name === undefined) throw new Refusal(404, "There is nothing here.");
     const parameters = new URLSearchParams(query);
     const ticket = name === "open" ? parameters.get("ticket") : null;

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join } from "node:path";
+import { isOwnClient } from "../../../app/shell/isOwnClient.ts";
 import { type Answer, answerWithMails } from "./answerWithMails.ts";
 import type { MailStore } from "./MailStore.ts";
 
@@ -27,7 +28,7 @@ const safeHeaders = {
 /** Shows the mails in a browser, and gives them to tools at `/mails`. */
 export function createMailPages(store: MailStore): Server {
   return createServer((request, response) => {
-    if (!isMeantForUs(request)) {
+    if (!isMeantForUs(request) || !isOwnClient(request.socket)) {
       response.writeHead(403).end();
     } else if (request.url === "/changes") {
       tellChanges(store, response);

@@ -32,10 +32,12 @@ export function createMailReceiver(deliver: Deliver): Server {
 async function serveClient(reader: SocketReader, reply: (line: string) => void, deliver: Deliver): Promise<void> {
   let envelope: Envelope | undefined;
   reply("220 localhost ESMTP");
-  for (;;) {
+  for (let isFirst = true; ; isFirst = false) {
     const line = await reader.readUntil("\n", maxCommandBytes);
     if (line === undefined) return;
     const command = line?.toString().trim() ?? "";
+    // A web page could send mails by a form, whose address can be as long as it likes.
+    if (isFirst && (line === null || / HTTP\/[\d.]+$/.test(command))) throw new Error("This is a browser.");
     const [, address = ""] = /:\s*<?([^>\s]*)/.exec(command) ?? [];
     switch (command.slice(0, 4).toUpperCase()) {
       case "EHLO":

@@ -1,10 +1,11 @@
-import { execFile } from "node:child_process";
+import { execFile, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { get, type IncomingMessage, type Server as HttpServer } from "node:http";
 import { type AddressInfo, connect, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createMailPages } from "./createMailPages.ts";
 import { createMailReceiver } from "./createMailReceiver.ts";
@@ -108,6 +109,15 @@ test.each([
   for (const { id } of store.list()) expect((await ask(`/mails/${id}`)).status).toBe(200);
 });
 
+test.each(["/", `/?${"x".repeat(5000)}`])("a form of a web page can't send mails by way of %.9s", async (path) => {
+  const page = [`POST ${path} HTTP/1.1`, "Host: 127.0.0.1", "", ...envelope, "Subject: Spam", "", ".", "QUIT"];
+  await talk(...page).catch(() => undefined);
+  expect(store.list()).toEqual([]);
+  // Somebody may well write about such requests.
+  await talk(...envelope, "Subject: Request", "", "POST / HTTP/1.1", ".", "QUIT");
+  expect(store.list()).toMatchObject([{ subject: "Request" }]);
+});
+
 test("the newest mails are kept, also for the next start, and can be deleted", async () => {
   const sender = { from: "shop@example.test", recipients: ["ann@example.test"] };
   for (let number = 1; number <= 502; number++) await store.add(Buffer.from(`Subject: ${number}\r\n\r\n`), sender);
@@ -152,4 +162,20 @@ test("a page whose own name leads to this machine can't read the mails", async (
   const request = get({ port: portOf(pages), path: "/mails", headers: { Host: `attacker.test:${portOf(pages)}` } });
   const [response] = (await once(request, "response")) as [IncomingMessage];
   expect(response.statusCode).toBe(403);
+});
+
+test.runIf(process.getuid?.() === 0)("other users of this machine can neither read nor delete mails", async () => {
+  await store.add(Buffer.from("Subject: New password\r\n\r\n"), { from: "", recipients: [] });
+  const port = portOf(pages);
+  const asNobody = { uid: 65_534, gid: 65_534, cwd: "/" };
+  const script = (method: string, end: string) => [
+    "-c",
+    `exec 3<>/dev/tcp/127.0.0.1/${port}
+    printf '${method} /mails HTTP/1.1\r\nHost: localhost:${port}\r\nConnection: close\r\n\r\n' >&3; ${end}`,
+  ];
+  const { stdout } = await promisify(execFile)("/bin/bash", script("GET", "cat <&3"), asNobody);
+  expect(stdout).toMatch(/^HTTP\/1.1 403/);
+  // This one has gone before its request is read.
+  spawnSync("/bin/bash", script("DELETE", "exit"), asNobody);
+  expect(await (await ask("/mails")).json()).toMatchObject([{ subject: "New password" }]);
 });

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { chmod, mkdir, readdir, rename, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { basename, dirname, join } from "node:path";
@@ -63,7 +63,16 @@ class MariaDb extends VuzererorService {
   }
 
   override start() {
-    const args = [`--defaults-file=${join(this.configPath, "my.cnf")}`];
+    const configuration = join(this.configPath, "my.cnf");
+    // Not in the template, of which sites keep old copies. What people have set in theirs counts.
+    const ownSettings = readFileSync(configuration, "utf8").replaceAll("_", "-");
+    const options = Object.entries({
+      "init-file": join(import.meta.dirname, "accounts.sql"),
+      // No statement of a dump can write a page or a program elsewhere. Nothing is run or read from here.
+      "secure-file-priv": this.runPath,
+    }).flatMap(([name, value]) => (ownSettings.includes(`\n${name}`) ? [] : `--${name}=${value}`));
+    // With names, whoever comes by the port would count as the `root` of the socket.
+    const args = [`--defaults-file=${configuration}`, "--skip-name-resolve", ...options];
     return [{ name: "mysqld", binPath: this.bin!.mysqld!, args, env: {} }];
   }
 
