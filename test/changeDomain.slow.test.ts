@@ -1,4 +1,5 @@
 import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { request } from "node:https";
 import { createServer } from "node:net";
@@ -186,24 +187,34 @@ test("without the router a site is at home on its port, also on another one", { 
   expect(await readLink(routerPorts[0]!, "my.shop.local")).toBe("http://my.shop.local");
 });
 
-test("a move that was killed half-way is finished by the button for wrong addresses", { timeout: 90_000 }, async () => {
-  const wpConfig = join(shop.path, "app", "public", "wp-config.php");
-  const code = await readFile(wpConfig, "utf8");
-  const killer = `<?php if (preg_grep('#^http://www#', $GLOBALS['argv'] ?? [])) { posix_kill(posix_getppid(), 9); exit(1); }`;
-  await writeFile(wpConfig, code.replace("<?php", killer));
-  await send("changeSiteDomain", shop, { old: "my.shop.local", new: "store.local" });
-  await orvel.ended();
-  await writeFile(wpConfig, code);
+test.each([
+  ["killed", 9, "my.shop.local", "store.local"],
+  ["ended in peace", 15, "store.local", "my.shop.local"],
+])(
+  "a move during which the application is %s is finished at the site's next start",
+  { timeout: 90_000 },
+  async (_, signal, from, to) => {
+    const wpConfig = join(shop.path, "app", "public", "wp-config.php");
+    // What does not occur is not searched for.
+    runPhp(shop, `update_option('oven', 'https://${from}/oven');`);
+    run(shop, "wp", "config", "set", "WP_HOME", `http://${from}`);
+    const code = await readFile(wpConfig, "utf8");
+    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill(posix_getppid(), ${signal}); sleep(3); exit(1); }`;
+    await writeFile(wpConfig, code.replace("<?php", killer));
+    await send("changeSiteDomain", shop, { old: from, new: to });
+    await orvel.ended();
+    await writeFile(wpConfig, code);
 
-  await start(orvel.home);
-  await askOrvel(orvel, `mutation { startSite(id: "${shop.id}") { id } }`);
-  await send("appStateService:setState", { selectedSites: [shop.id], siteStatuses: { [shop.id]: "running" } });
-  await send("changeSiteDomainToHost");
-  await isAtRest(shop);
-  expect(readDump(shop)).not.toContain("my.shop.local");
-  expect(await readFile(wpConfig, "utf8")).toContain("define( 'WP_HOME', 'http://store.local' );");
-  await expect.poll(() => readTitle("store.local"), { timeout: 10_000 }).toBe("shop");
-});
+    await start(orvel.home);
+    expect(await readDomain(shop)).toBe(to);
+    await askOrvel(orvel, `mutation { startSite(id: "${shop.id}") { id } }`);
+    const isUnfinished = () => existsSync(join(orvel.userDataPath, "unfinished-moves.json"));
+    await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
+    expect(readDump(shop)).not.toContain(from);
+    expect(await readFile(wpConfig, "utf8")).toContain(`define( 'WP_HOME', 'http://${to}' );`);
+    await expect.poll(() => readTitle(to), { timeout: 10_000 }).toBe("shop");
+  },
+);
 
 test("a network moves with the sites below its domain, and with no others", { timeout: 90_000 }, async () => {
   const network = await addSite(orvel, "phone", { multiSite: "Subdomain" });

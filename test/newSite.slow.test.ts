@@ -129,7 +129,7 @@ test("another web server and another PHP take over with all that the site has", 
   expect(await listErrors()).toEqual([]);
 });
 
-test("what can't be made leaves the user's files alone, and he learns why", async () => {
+test("what can't be made leaves the user's files alone, and they learn why", async () => {
   const folder = join(orvel.home, "project");
   await mkdir(join(folder, "app"), { recursive: true });
   await writeFile(join(folder, "app", "notes.txt"), "");
@@ -163,15 +163,16 @@ test("a site that is deleted while it waits for a download is gone at once, with
 test("a site that was being made when the application was killed goes at its next start", async () => {
   const killed = await Orvel.start();
   const isUnfinished = () => existsSync(join(killed.userDataPath, "unfinished-sites.json"));
+  const countSites = async () => Object.keys((await killed.readRecord("sites").catch(() => ({}))) as object).length;
   addSite(killed, "half").catch(() => {});
-  await expect.poll(isUnfinished, { timeout: 10_000 }).toBe(true);
+  await expect.poll(countSites, { timeout: 10_000, interval: 5 }).toBe(1);
   killed.process.kill("SIGKILL");
   await killed.ended();
-  expect(await killed.readRecord("sites")).not.toEqual({});
+  expect(isUnfinished()).toBe(true);
 
   await using next = await Orvel.start({ home: killed.home });
-  await expect.poll(() => next.readRecord("sites"), { timeout: 10_000 }).toEqual({});
-  expect(isUnfinished()).toBe(false);
+  await expect.poll(isUnfinished, { timeout: 20_000 }).toBe(false);
+  expect(await next.readRecord("sites")).toEqual({});
 });
 
 test("a folder with a WordPress configuration keeps it, and its site runs without WordPress", async () => {

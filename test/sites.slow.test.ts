@@ -79,7 +79,7 @@ test("a server that dies comes back", async () => {
   await expect.poll(() => open(httpPort), { timeout: 10_000 }).toBe("bread");
 });
 
-test("the dashboard knows the chosen administrator, if he sits at this machine and brings a fresh key", async () => {
+test("the dashboard knows the chosen administrator, if they sit at this machine and bring a fresh key", async () => {
   const { httpPort } = await findSite(orvel);
   const keys = join(orvel.userDataPath, "run", "shop", "sign-in");
   await mkdir(keys);

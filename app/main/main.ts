@@ -2,6 +2,7 @@ import { flushCompileCache } from "node:module";
 import { join } from "node:path";
 import { inspect } from "node:util";
 import { createDesktopShell } from "../shell/createDesktopShell.ts";
+import type { DesktopShell } from "../shell/shell.ts";
 import { loadEndpoints } from "./_helpers/loadEndpoints.ts";
 import { forgetNpm } from "./main/forgetNpm.ts";
 import { manifest, normaliseNodeEnvironment, shellPaths } from "./main/places.ts";
@@ -9,31 +10,38 @@ import { manifest, normaliseNodeEnvironment, shellPaths } from "./main/places.ts
 async function launch(): Promise<void> {
   normaliseNodeEnvironment();
   forgetNpm();
-  const desktopShell = createDesktopShell({
+  const shellOptions = {
     ...shellPaths,
     productName: manifest.productName,
     pagesPath: join(shellPaths.appPath, "..", "build", "windows"),
     production: process.env.NODE_ENV === "production",
-  });
-
-  // Before anything else loads: a second start only brings the first one to the front, so it has to be quick.
-  if (!desktopShell.app.requestSingleInstanceLock()) {
-    desktopShell.app.exit(0);
-    return;
-  }
+  };
+  const desktopShell = createDesktopShell(shellOptions);
   try {
+    // Before anything else loads: a second start only brings the first one to the front, so it has to be quick.
+    if (!takeSettings(desktopShell)) {
+      desktopShell.app.exit(0);
+      return;
+    }
     loadEndpoints();
     const { startApplication } = await import("./main/startApplication.ts");
     await startApplication(desktopShell);
   } catch (error) {
     process.stderr.write(`${inspect(error)}\n`);
-    await desktopShell.dialogs.showMessageBox(null, {
-      type: "error",
-      title: `${manifest.productName} could not start`,
-      message: error instanceof Error ? error.message : String(error),
-      buttons: ["Quit"],
-    });
+    const { showStartFailure } = await import("./main/showStartFailure.ts");
+    await showStartFailure(error, shellOptions).catch((problem: unknown) =>
+      process.stderr.write(`${inspect(problem)}\n`),
+    );
     desktopShell.app.exit(1);
+  }
+}
+
+/** False when another instance has them. */
+function takeSettings({ app }: DesktopShell): boolean {
+  try {
+    return app.requestSingleInstanceLock();
+  } catch (cause) {
+    throw new Error(`The settings in ${shellPaths.userDataPath} can't be written.`, { cause });
   }
 }
 

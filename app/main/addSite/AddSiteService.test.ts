@@ -92,9 +92,10 @@ test.each(["", "Иван", "x".repeat(61)])("WordPress is not given the administ
 
 test("what the application's end cuts short goes at its next start, and nothing else does", async () => {
   const folder = join(workshop.folder, "home", "project");
-  workshop.write({ [join(folder, "notes.txt")]: "" });
+  // With a configuration that is not the user's, no second WordPress would be installed there.
+  workshop.write({ [join(folder, "app", "public", "index.php")]: "" });
   startNewSite.mockImplementationOnce(async ({ paths }) => {
-    workshop.write({ [join(paths.webRoot, "index.php")]: "" });
+    workshop.write({ [join(paths.webRoot, "wp-config.php")]: "", [join(paths.logs, "nginx", "error.log")]: "" });
     globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   });
@@ -104,12 +105,22 @@ test("what the application's end cuts short goes at its next start, and nothing 
   service = createService();
   await service.removeUnfinishedSite();
   expect(listSites()).toEqual([]);
-  expect(readdirSync(folder)).toEqual(["notes.txt"]);
+  expect(readdirSync(folder, { recursive: true })).toEqual(["app", "app/public", "app/public/index.php"]);
   expect(workshop.errors).toEqual([expect.stringContaining('The site "Shop" was not finished')]);
 
   await service.addSite(request({ sitePath: folder }));
   await createService().removeUnfinishedSite();
   expect(listSites()).toHaveLength(1);
+});
+
+test("a new site is noted as unfinished before anyone sees it", async () => {
+  const notes: unknown[] = [];
+  vi.spyOn(workshop.services.siteData, "addSite").mockImplementationOnce((id) => {
+    notes.push(Object.keys(workshop.services.userData.get("unfinished-sites", {})).includes(id));
+    throw new Error("Disk full.");
+  });
+  await expect(service.addSite(request({}))).rejects.toThrow("Disk full.");
+  expect([notes, workshop.services.userData.get("unfinished-sites")]).toEqual([[true], undefined]);
 });
 
 test("a site that is whole in spite of the application's end stays", async () => {

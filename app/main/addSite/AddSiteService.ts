@@ -103,10 +103,13 @@ export class AddSiteService {
     const { wpCredentials, siteLanguage, installWP = true } = request;
     await unfinishedSites.removeLeftovers();
     const phases = new Phases(performance.now());
-    const { site, track } = this.#register(request);
-    await siteQueue.run(site.id, async () => {
+    const siteId = createShortId();
+    return await siteQueue.run(siteId, async () => {
+      // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
+      const { site, track } = orRefuse(() => this.#prepare(siteId, request));
       const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
-      const { domain } = await unfinishedSites.keepInMind(site, async (newPlaces) => {
+      const { domain } = await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
+        orRefuse(() => this.#register(site, request));
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
         await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
         phases.done("services");
@@ -119,37 +122,36 @@ export class AddSiteService {
       phases.done("domain");
       await siteProvisioner.finalizeNewSite(site);
       siteQueue.leave(() => this.finishAddingSite(site));
+      track?.("success");
+      this.#logger.info(`Added a site in ${phases.toString()}`, { siteId });
+      return site;
     });
-    track?.("success");
-    this.#logger.info(`Added a site in ${phases.toString()}`, { siteId: site.id });
-    return site;
+  }
+
+  #prepare(
+    siteId: string,
+    { newSiteInfo, operationMeta, installWP, wpCredentials }: AddSiteRequest,
+  ): { site: Site; track?: (status: string) => void } {
+    checkNewSite(newSiteInfo, Object.values(this.#services.siteData.getSites()));
+    if (installWP !== false) checkAdministrator(wpCredentials);
+    const site = createSite(siteId, newSiteInfo);
+    const track =
+      operationMeta?.source === "create-site/new-site"
+        ? this.#analytics.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
+        : undefined;
+    track?.("start");
+    // Add-ons change the record itself. What they give back never counted.
+    HooksMain.applyFilters("modifyAddSiteObjectBeforeCreation", site, newSiteInfo);
+    return { site, track };
   }
 
   /** From here on everyone sees the new site. */
-  #register({ newSiteInfo, operationMeta, goToSite, installWP, wpCredentials }: AddSiteRequest): {
-    site: Site;
-    track?: (status: string) => void;
-  } {
+  #register(site: Site, { goToSite }: AddSiteRequest): void {
     const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
-    try {
-      checkNewSite(newSiteInfo, Object.values(siteData.getSites()));
-      if (installWP !== false) checkAdministrator(wpCredentials);
-      const site = createSite(newSiteInfo);
-      const track =
-        operationMeta?.source === "create-site/new-site"
-          ? this.#analytics.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
-          : undefined;
-      track?.("start");
-      // Add-ons change the record itself. What they give back never counted.
-      HooksMain.applyFilters("modifyAddSiteObjectBeforeCreation", site, newSiteInfo);
-      siteData.addSite(site.id, site);
-      sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
-      sendIPCEvent("updateSiteStatus", site.id, "adding");
-      if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
-      return { site, track };
-    } catch (error) {
-      throw new NewSiteRefusal((error as Error).message, { cause: error });
-    }
+    siteData.addSite(site.id, site);
+    sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
+    sendIPCEvent("updateSiteStatus", site.id, "adding");
+    if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
   }
 
   async #installWordPress(installer: WordPressInstaller): Promise<void> {
@@ -169,10 +171,18 @@ export class AddSiteService {
   }
 }
 
-function createSite(newSiteInfo: NewSiteInfo): Site {
+function orRefuse<Result>(step: () => Result): Result {
+  try {
+    return step();
+  } catch (error) {
+    throw new NewSiteRefusal((error as Error).message, { cause: error });
+  }
+}
+
+function createSite(id: string, newSiteInfo: NewSiteInfo): Site {
   const { siteName, sitePath, siteDomain, environment, multiSite, xdebugEnabled } = newSiteInfo;
   return new Site({
-    id: createShortId(),
+    id,
     name: siteName,
     path: sitePath,
     domain: siteDomain,

@@ -1,5 +1,6 @@
 import type { Logger } from "../../shared/logging.ts";
 import type { Site } from "../../shared/models/Site.ts";
+import { waitForStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { listMissingPlaces } from "../siteProvisioner/listMissingPlaces.ts";
 
@@ -13,7 +14,7 @@ type UnfinishedRecord = Record<string, string[]>;
 
 const recordName = "unfinished-sites";
 
-/** Keeps in mind which sites are being made, so that a later run can remove what the end of this one cuts short. */
+/** Notes which sites are being made, so that a later run can remove what the end of this one cuts short. */
 export class UnfinishedSites {
   readonly #services: Collaborators;
   readonly #logger: Logger;
@@ -25,10 +26,11 @@ export class UnfinishedSites {
   }
 
   /**
-   * When `make` is done the site is whole, or its failure has been dealt with. It is told what may go again then. To be
-   * called after `removeLeftovers`, which would take the site for one of an earlier run.
+   * `make` registers the site, and when it is done the site is whole, or its failure has been dealt with. It is told
+   * what may go again then, and begins at once. To be called after `removeLeftovers`, which would take the site for one
+   * of an earlier run.
    */
-  async keepInMind<Result>(site: Site, make: (newPlaces: string[]) => Promise<Result>): Promise<Result> {
+  async whileUnfinished<Result>(site: Site, make: (newPlaces: string[]) => Promise<Result>): Promise<Result> {
     const newPlaces = listMissingPlaces(site);
     this.#save({ ...this.#read(), [site.id]: newPlaces });
     let isWhole = false;
@@ -49,6 +51,8 @@ export class UnfinishedSites {
 
   async #removeLeftovers(): Promise<void> {
     const { deleteSite, desktopShell, siteData, siteQueue } = this.#services;
+    // Their servers may still write to the folders that go.
+    await waitForStrayProcesses();
     for (const [id, newPlaces] of Object.entries(this.#read())) {
       try {
         const site = siteData.getSite(id);

@@ -74,6 +74,7 @@ afterEach(() => {
 });
 
 const findKey = (name: string) => join(RouterPaths.certPaths, `${name}.local.key`);
+const readNotedMoves = () => workshop.services.userData.get("unfinished-moves");
 const readShop = () => workshop.services.siteData.getSite("shop")!;
 
 /** As a window does. */
@@ -140,21 +141,64 @@ test.each(["changeSiteDomain", "searchReplaceWPDatabase"])(
   },
 );
 
-test("a move that the end of the application cuts short is finished from the new domain on", async () => {
+/** Leaves the site with its new domain, and its content with the old one. */
+async function cutMoveShort(): Promise<void> {
   askWpCli.mockImplementationOnce(() => {
     globalThis.quitFlags.willQuitApp = true;
     addresses = {};
     throw new Error("The database has gone.");
   });
   await askFor("store.local");
-  expect([readShop().domain, workshop.errors]).toEqual(["store.local", []]);
-
+  expect(readShop().domain).toBe("store.local");
   globalThis.quitFlags.willQuitApp = false;
   addresses = { home: "HTTP://shop.local", siteurl: "HTTP://shop.local" };
   changes = [];
-  await service.changeSiteDomainToHost(readShop());
-  expect(changes).toContain("https://shop.local https://store.local");
+}
+
+/** As a start does, which tells of the site before its own turn is over. */
+async function startShop(): Promise<void> {
+  const { siteQueue } = workshop.services;
+  await siteQueue.run("shop", async () => {
+    siteQueue.leave(() => workshop.messages.emit("siteStarted", readShop()));
+    await new Promise(setImmediate);
+    changes.push("start ends");
+  });
+  await isAtRest();
+}
+
+test("a move that the end of the application cuts short is finished after the site's next start", async () => {
+  await cutMoveShort();
+  expect(workshop.errors).toEqual([]);
+  askWpCli.mockImplementationOnce(() => {
+    throw new Error("Disk full.");
+  });
+  await startShop();
+  expect(workshop.errors).toEqual([expect.stringContaining("Disk full.")]);
+  expect(workshop.news.at(-1)).toBe("shop running");
+
+  changes = [];
+  // A second start comes before the first one's news has had its turn.
+  await Promise.all([startShop(), startShop()]);
+  expect(changes[0]).toBe("start ends");
+  expect(changes.filter((change) => change === "https://shop.local https://store.local")).toHaveLength(1);
   expect(addresses).toEqual({ home: "http://store.local", siteurl: "http://store.local" });
+  expect(readNotedMoves()).toBeUndefined();
+});
+
+test("a move is noted before the site has its new domain, and no longer than it is unfinished", async () => {
+  const updateSite = vi.spyOn(workshop.services.siteData, "updateSite");
+  const notes: unknown[] = [];
+  updateSite.mockImplementationOnce(() => {
+    notes.push(readNotedMoves());
+    throw new Error("Disk full.");
+  });
+  await askFor("store.local");
+  expect([notes, readNotedMoves()]).toEqual([[{ shop: true }], undefined]);
+
+  await cutMoveShort();
+  expect(readNotedMoves()).toEqual({ shop: true });
+  await HooksMain.doActions("siteDeleted", "shop");
+  expect(readNotedMoves()).toBeUndefined();
 });
 
 test("only an equal domain leaves all as it is", async () => {

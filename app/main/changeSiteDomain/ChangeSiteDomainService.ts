@@ -28,6 +28,7 @@ type Collaborators = Pick<
   | "siteDatabase"
   | "siteProcessManager"
   | "siteQueue"
+  | "userData"
   | "wpCli"
 >;
 
@@ -42,6 +43,9 @@ interface MoveOptions {
   updateSite: boolean;
   desiredProtocol: Protocol | undefined;
 }
+
+/** Holds the sites that may have a new address, but still the old one in their content, by their ids. */
+const unfinishedMoves = "unfinished-moves";
 
 /** The options in which WordPress keeps where it is. */
 const addressNames = ["home", "siteurl"] as const;
@@ -69,6 +73,8 @@ export class ChangeSiteDomainService {
       void this.#changeForUser(...request);
     });
     messages.on("changeSiteDomainToHost", () => void this.#changeSelectedSiteToHost());
+    messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#finishMove(id));
+    HooksMain.addAction("siteDeleted", (siteId) => this.#forgetMove(siteId));
   }
 
   /**
@@ -87,7 +93,8 @@ export class ChangeSiteDomainService {
       try {
         // With a protocol, addresses that have the right domain may still have to change.
         if (domains.old !== domains.new || desiredProtocol) {
-          await this.#move(site, domains, { silent, updateSite, desiredProtocol });
+          const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
+          await (updateSite ? this.#whileUnfinished(site, move) : move());
         }
       } finally {
         if (!silent) this.#showRunning(site);
@@ -102,6 +109,7 @@ export class ChangeSiteDomainService {
     await this.#services.siteQueue.run(site.id, async () => {
       await this.#showMessage(site, async () => {
         if (findWpConfig(site)) await this.#moveToHost(site);
+        this.#forgetMove(site.id);
       });
       this.#showRunning(site);
     });
@@ -149,19 +157,53 @@ export class ChangeSiteDomainService {
   }
 
   async #changeSelectedSiteToHost(): Promise<void> {
-    const { siteData, siteProcessManager, siteQueue } = this.#services;
     const siteId = this.getSelectedSite()?.id;
-    if (!siteId) return;
+    if (siteId) await this.#changeToHostInTurn(siteId, "Uh-oh! Unable to change site domain to host.");
+  }
+
+  /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
+  async #finishMove(siteId: string): Promise<void> {
+    const isUnfinished = () => siteId in this.#readUnfinishedMoves();
+    const failureTitle = "Uh-oh! Unable to finish the change of a site domain.";
+    await this.#changeToHostInTurn(siteId, failureTitle, isUnfinished);
+  }
+
+  async #changeToHostInTurn(siteId: string, failureTitle: string, isWanted = () => true): Promise<void> {
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
     try {
       await siteQueue.run(siteId, async () => {
         // While it waited for its turn, the site may have moved, stopped or gone.
         const site = siteData.getSite(siteId);
-        if (site && siteProcessManager.hasRunningProcess(site)) await this.changeSiteDomainToHost(site);
+        if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
       });
     } catch (error) {
       this.#announce("updateSiteStatus", siteId, "running");
-      this.#showFailure(error, "Uh-oh! Unable to change site domain to host.", describeError(error));
+      this.#showFailure(error, failureTitle, describeError(error));
     }
+  }
+
+  /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
+  async #whileUnfinished({ id }: Site, move: () => Promise<void>): Promise<void> {
+    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [id]: true });
+    let isDone = false;
+    try {
+      await move();
+      isDone = true;
+    } finally {
+      if (isDone || !globalThis.quitFlags.willQuitApp) this.#forgetMove(id);
+    }
+  }
+
+  #readUnfinishedMoves(): Record<string, true> {
+    return this.#services.userData.get<Record<string, true>>(unfinishedMoves, {});
+  }
+
+  #forgetMove(siteId: string): void {
+    const { userData } = this.#services;
+    const { [siteId]: move, ...others } = this.#readUnfinishedMoves();
+    if (!move) return;
+    if (Object.keys(others).length > 0) userData.set(unfinishedMoves, others);
+    else userData.remove(unfinishedMoves);
   }
 
   #showFailure(error: unknown, dialogTitle: string, dialogMessage: string): void {
@@ -212,7 +254,7 @@ export class ChangeSiteDomainService {
     // An add-on that fails does not hold the site back.
     const ownFailure = failures.find((error) => !(error instanceof HookError));
     if (ownFailure) {
-      // What the end of the application cuts short can be finished later, by `changeSiteDomainToHost`.
+      // What the end of the application cuts short is finished at the site's next start.
       if (!globalThis.quitFlags.willQuitApp) setDomain({ domain, multiSiteDomains });
       throw ownFailure;
     }

@@ -68,15 +68,18 @@ export class CloneSiteService {
 
   /** Done when the copy runs. The site may be in use meanwhile. A failure is shown to the user before it reaches the caller. */
   async cloneSite({ site: { id }, newSiteName }: CloneRequest): Promise<Site> {
-    const { desktopShell, siteData, unfinishedSites } = this.#services;
+    const { desktopShell, siteData, siteQueue, unfinishedSites } = this.#services;
     try {
       await unfinishedSites.removeLeftovers();
-      // Until the copy is registered nothing may wait, so that no other one takes its domain or folder.
-      const source = findSite(siteData, id);
-      const copy = this.#createRecord(source, newSiteName);
-      HooksMain.applyFilters("updateCloneSiteMetadata", copy);
-      checkSiteFolder(copy.path, Object.values(siteData.getSites()));
-      return await this.#clone(source, copy);
+      const copyId = createShortId();
+      return await siteQueue.run(copyId, async () => {
+        // From here on until the copy is registered nothing may wait, so that no other one takes its domain or folder.
+        const source = findSite(siteData, id);
+        const copy = this.#createRecord(source, copyId, newSiteName);
+        HooksMain.applyFilters("updateCloneSiteMetadata", copy);
+        checkSiteFolder(copy.path, Object.values(siteData.getSites()));
+        return await this.#clone(source, copy);
+      });
     } catch (error) {
       this.#logger.error("Unable to clone site.", { error });
       if (isNews(error)) {
@@ -108,13 +111,13 @@ export class CloneSiteService {
     announceNewSite(this.#services, site);
   }
 
-  #createRecord(source: Site, name: string): Site {
+  #createRecord(source: Site, id: string, name: string): Site {
     const { siteData, userData } = this.#services;
     const defaults = readSettings(userData, "new-site-defaults");
     const niceName = formatSiteNicename(name);
     if (!niceName) throw new Error(`A site can't be named "${name}". It needs a letter from A to Z or a digit.`);
     const copy = findSite(siteData, source.id);
-    copy.id = createShortId();
+    copy.id = id;
     copy.name = name;
     copy.domain = this.checkAndCreateSiteDomain(niceName, defaults);
     copy.path = this.checkAndCreateSitePath(niceName, defaults);
@@ -133,17 +136,17 @@ export class CloneSiteService {
     const track = this.#analytics.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
     track("start");
     try {
-      siteData.addSite(copy.id, copy);
-      return await siteQueue.run(copy.id, async () => {
-        const { domain } = await unfinishedSites.keepInMind(copy, (newPlaces) => this.#fill(source, copy, newPlaces));
-        // This may wait long for the user's password. He can work with the copy meanwhile, so it has to stay.
-        await domain;
-        // Its ports have come meanwhile.
-        const finished = findSite(siteData, copy.id);
-        siteQueue.leave(() => this.finishCloningSite(finished));
-        track("success");
-        return finished;
+      const { domain } = await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
+        siteData.addSite(copy.id, copy);
+        return await this.#fill(source, copy, newPlaces);
       });
+      // This may wait long for the user's password. They can work with the copy meanwhile, so it has to stay.
+      await domain;
+      // Its ports have come meanwhile.
+      const finished = findSite(siteData, copy.id);
+      siteQueue.leave(() => this.finishCloningSite(finished));
+      track("success");
+      return finished;
     } catch (error) {
       track("failure");
       throw error;

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
@@ -6,6 +6,7 @@ import type { Site } from "../../shared/models/Site.ts";
 import { DownloaderQueue } from "../downloads/DownloaderQueue.ts";
 import type { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { SiteWorkshop } from "../siteProvisioner/testing/SiteWorkshop.ts";
 import { findEntryScripts } from "../siteShell/findEntryScripts.ts";
 import { DeleteSiteService } from "./DeleteSiteService.ts";
@@ -14,12 +15,26 @@ let workshop: SiteWorkshop;
 let service: DeleteSiteService;
 const maybeUpdate = vi.fn<typeof HostsFileService.maybeUpdate>().mockResolvedValue(undefined);
 const track = vi.fn<(status?: string) => void>();
-const dump = vi.fn<(site: Site) => Promise<string>>();
+const dump = vi.fn<(site: Site) => Promise<void>>();
+/** Whose database does not start. */
+let broken: string;
 
 beforeEach(() => {
   vi.clearAllMocks();
+  broken = "";
   workshop = new SiteWorkshop();
-  const services = Object.create(workshop.services, { siteDatabase: { value: { dump } } }) as Services;
+  dump.mockImplementation(async ({ paths }) => workshop.write({ [join(paths.sql, "local.sql")]: "" }));
+  const getSiteServiceByRole = ({ id, paths }: Site) => ({
+    runPath: join(paths.runData, "mariadb"),
+    logsPath: join(paths.logs, "mariadb"),
+    start: () => [id === broken ? { binPath: "/bin/false" } : { binPath: "/bin/sleep", args: ["99"] }],
+  });
+  const waitForDB = ({ id }: Site) => (id === broken ? new Promise(() => {}) : Promise.resolve(true));
+  const services = Object.create(workshop.services, {
+    configTemplates: { value: { compileServiceConfigs: async () => {} } },
+    siteDatabase: { value: { dump, waitForDB } },
+    vuzererorServices: { value: { getSiteServiceByRole } },
+  }) as Services;
   service = new DeleteSiteService(services, { trackEventWithStatus: () => track }, { maybeUpdate });
 });
 afterEach(() => workshop.close());
@@ -53,25 +68,55 @@ test("several sites go at the same time, and the hosts file is asked for once", 
   expect(deleted.toSorted()).toEqual(["a", "b"]);
   expect(maybeUpdate).toHaveBeenCalledTimes(1);
   expect(workshop.errors).toEqual([]);
-  expect(dump).not.toHaveBeenCalled();
 });
 
-test("where the files stay the last content goes among them, or else everything stays", async () => {
-  const { longPath, paths } = addRunningSite("shop");
+test.each([
+  ["runs", true],
+  ["runs", false],
+  ["is halted", true],
+  ["is halted", false],
+])("a site that %s leaves a new dump among its files, in the trash or not: %s", async (state, trashFiles) => {
+  const { paths } = addRunningSite("shop");
+  if (state === "is halted") workshop.running.clear();
+  const trashedDumps: boolean[] = [];
+  workshop.trashItem = () => trashedDumps.push(existsSync(join(paths.sql, "local.sql")));
+  await service.deleteSite({ site: { id: "shop" }, trashFiles });
+  expect(trashedDumps).toEqual(trashFiles ? [true] : []);
+  expect([existsSync(join(paths.sql, "local.sql")), existsSync(paths.runData), listSites()]).toEqual([true, false, []]);
+});
+
+test("whoever keeps the files keeps the site too until its dump finds room", async () => {
+  const { paths } = addRunningSite("shop");
   dump.mockRejectedValueOnce(new Error("No space left."));
   await service.deleteSite({ site: { id: "shop" }, trashFiles: false });
-  expect([existsSync(paths.runData), workshop.running.has("shop")]).toEqual([true, true]);
-  expect(workshop.news).toEqual(["shop deleting", "shop deleting", "shop running"]);
+  expect([existsSync(paths.runData), listSites(), workshop.trashed]).toEqual([true, ["shop"], []]);
+  expect(workshop.news).toEqual(["shop deleting", "shop deleting", "shop halted"]);
   expect(workshop.errors).toEqual(["Uh-oh! Unable to delete site. shop: No space left."]);
+});
 
-  await service.deleteSite({ site: { id: "shop" }, trashFiles: false });
-  expect([existsSync(paths.runData), existsSync(longPath), listSites()]).toEqual([false, true, []]);
+test.each([
+  ["does not start", false, "Its database does not start.", () => (broken = "shop")],
+  ["can't be dumped", true, "A table is damaged.", () => dump.mockRejectedValue(new Error("A table is damaged."))],
+  ["has lost its folder", true, "is missing", ({ longPath }: Site) => rmSync(longPath, { recursive: true })],
+])("a database that %s goes to the trash as it is", async (_, trashFiles, reason, damage) => {
+  const site = addRunningSite("shop");
+  damage(site);
+  const hadFolder = existsSync(site.longPath);
+  await service.deleteSite({ site: { id: "shop" }, trashFiles });
+  expect(workshop.trashed).toEqual([site.paths.runData, ...(trashFiles && hadFolder ? [site.longPath] : [])]);
+  expect(workshop.errors).toEqual([expect.stringMatching(`in the folder "shop"[^]*${reason}`)]);
+  expect([listSites(), existsSync(site.longPath)]).toEqual([[], !trashFiles]);
+});
 
-  const halted = addRunningSite("halted");
-  workshop.running.clear();
-  await service.deleteSite({ site: { id: "halted" }, trashFiles: false });
-  expect(dump).toHaveBeenCalledTimes(2);
-  expect([workshop.trashed, listSites()]).toEqual([[halted.paths.runData], []]);
+test("without a trash, what can't be dumped keeps its site", async () => {
+  const { paths } = addRunningSite("shop");
+  dump.mockRejectedValue(new Error("A table is damaged."));
+  workshop.trashItem = () => {
+    throw new Error("There is no trash.");
+  };
+  await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
+  expect([listSites(), existsSync(findDataFolder({ paths } as Site))]).toEqual([["shop"], true]);
+  expect(workshop.errors).toEqual(["Uh-oh! Unable to delete site. shop: There is no trash."]);
 });
 
 test("files that can't go to the trash are named, and the site goes all the same", async () => {
@@ -83,6 +128,16 @@ test("files that can't go to the trash are named, and the site goes all the same
   expect(workshop.trashed).toHaveLength(4);
   expect(workshop.errors).toEqual([expect.stringMatching(`files are still in ${longPath}.\n\nIt is full.`)]);
   expect([listSites(), existsSync(longPath)]).toEqual([[], true]);
+});
+
+test("of a new site's folder that can't go, all stays, and it is named once", async () => {
+  const site = addRunningSite("shop");
+  workshop.trashItem = () => {
+    throw new Error("It is full.");
+  };
+  await service.removeSite(site, [site.longPath, site.paths.app, site.paths.webRoot]);
+  expect(new Set(workshop.trashed)).toEqual(new Set([site.longPath]));
+  expect(workshop.errors).toHaveLength(1);
 });
 
 test.each([

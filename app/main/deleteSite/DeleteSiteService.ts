@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
+import { basename } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { HooksMain } from "../../shared/hooks/HooksMain.ts";
 import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
@@ -8,17 +9,21 @@ import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import type { Logger } from "../../shared/logging.ts";
 import type { Site } from "../../shared/models/Site.ts";
 import { resetWindowsPermissions } from "../_helpers/elevation/resetWindowsPermissions.ts";
-import { findForeignContent } from "../addSite/siteFolders.ts";
+import { findForeignContent, holds } from "../addSite/siteFolders.ts";
 import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import { DownloaderQueue } from "../downloads/DownloaderQueue.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { findSite } from "../siteProcesses/findSite.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { findEntryScripts } from "../siteShell/findEntryScripts.ts";
 import { serviceDownloadsQueue } from "../vuzererorServices/VuzererorServicesService.ts";
+import { runOnlyDatabase } from "./runOnlyDatabase.ts";
 
 type Collaborators = Pick<
   Services,
+  | "configTemplates"
   | "desktopShell"
   | "httpGateway"
   | "orvelLogger"
@@ -29,6 +34,7 @@ type Collaborators = Pick<
   | "siteProcessManager"
   | "siteQueue"
   | "sitesOrganization"
+  | "vuzererorServices"
 > &
   Partial<LaterServices>;
 
@@ -74,7 +80,7 @@ export class DeleteSiteService {
 
   /** Waits for what is going on with the site. Never fails: the user sees why the site stays. */
   async deleteSite({ site: { id }, trashFiles, updateHosts = true }: DeleteSiteRequest): Promise<void> {
-    const { siteData, siteQueue } = this.#services;
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
     const track = this.#analytics.trackEventWithStatus("v2_site_delete", { trashFiles });
     track("start");
     try {
@@ -87,8 +93,9 @@ export class DeleteSiteService {
         if (!site) return;
         // What was going on until now has left another status.
         this.#showStatus(id, "deleting", "Deleting");
-        if (!trashFiles) await this.#saveContent(site);
-        await this.removeSite(site, trashFiles ? [site.longPath] : []);
+        await siteProcessManager.stop(site, {});
+        await this.#saveDatabase(site, trashFiles);
+        await this.#removeStoppedSite(site, trashFiles ? [site.longPath] : []);
       });
       if (updateHosts) await this.#updateHosts();
       track("success");
@@ -99,13 +106,62 @@ export class DeleteSiteService {
     }
   }
 
-  /** In the site's turn: removes all that the application has of it, and moves these files and folders to the trash. */
+  /**
+   * In the site's turn: removes all that the application has of it, its database too, and moves these files and folders
+   * to the trash. A folder stands before what lies in it.
+   */
   async removeSite(site: Site, trashedPaths: string[]): Promise<void> {
-    const { connectHistory, router, sendIPCEvent, siteData, siteProcessManager, siteQueue, sitesOrganization } =
-      this.#services;
+    await this.#services.siteProcessManager.stop(site, {});
+    await this.#removeStoppedSite(site, trashedPaths);
+  }
+
+  async showWindowsAdminError(): Promise<void> {
+    await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
+      type: "warning",
+      title: "Could not set file permissions",
+      message: "Please run Orvel as Administrator",
+      buttons: ["OK"],
+      defaultId: 0,
+    });
+  }
+
+  /**
+   * Leaves a dump with the site's files, wherever they go. The last one won't do: it is as old as the last stop, and
+   * sites that end with the application make none.
+   */
+  async #saveDatabase(site: Site, trashFiles: boolean): Promise<void> {
+    const { desktopShell, siteDatabase } = this.#services;
     const runData = findRunData(site);
-    await siteProcessManager.stop(site, {});
-    for (const path of trashedPaths) await this.#moveToTrash(path, site);
+    if (!existsSync(findDataFolder(site))) return;
+    let isRunning = false;
+    try {
+      requireSiteFolder(site);
+      await runOnlyDatabase(this.#services, site, async () => {
+        isRunning = true;
+        await siteDatabase.dump(site);
+      });
+    } catch (error) {
+      // Whoever keeps the files counts on the dump among them, and can make room for it.
+      if (isRunning && !trashFiles) throw error;
+      // Nobody should have to keep a site because its database is broken.
+      this.#logger.warn("A site is deleted without a last dump.", { error });
+      await desktopShell.desktop.trashItem(runData);
+      desktopShell.dialogs.showErrorBox(
+        "Uh-oh! Unable to dump database.",
+        `The database of "${site.name}" is in the trash as it was, in the folder "${basename(runData)}".\n\n${(error as Error).message}`,
+      );
+    }
+  }
+
+  async #removeStoppedSite(site: Site, trashedPaths: string[]): Promise<void> {
+    const { connectHistory, router, sendIPCEvent, siteData, siteQueue, sitesOrganization } = this.#services;
+    const runData = findRunData(site);
+    const leftPaths: string[] = [];
+    for (const path of trashedPaths) {
+      // A folder that could not go keeps all that lies in it, and the user has been told of it once.
+      if (leftPaths.some((left) => holds(left, path))) continue;
+      if (!(await this.#moveToTrash(path, site))) leftPaths.push(path);
+    }
     this.#logger.info(`Deleting ${runData}`);
     for (const path of [runData, ...Object.values(findEntryScripts(site.id))]) {
       await rm(path, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
@@ -126,25 +182,6 @@ export class DeleteSiteService {
       .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));
   }
 
-  async showWindowsAdminError(): Promise<void> {
-    await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
-      type: "warning",
-      title: "Could not set file permissions",
-      message: "Please run Orvel as Administrator",
-      buttons: ["OK"],
-      defaultId: 0,
-    });
-  }
-
-  /** The files alone don't hold what stands in the database. */
-  async #saveContent(site: Site): Promise<void> {
-    const { desktopShell, siteDatabase, siteProcessManager } = this.#services;
-    const runData = findRunData(site);
-    if (siteProcessManager.hasRunningProcess(site)) await siteDatabase.dump(site);
-    // The last dump may be old or missing, since sites that end with the application make none.
-    else if (existsSync(runData)) await desktopShell.desktop.trashItem(runData);
-  }
-
   #cancelTransfers(siteId: string): void {
     const { desktopShell, httpGateway } = this.#services;
     // All sites share the queue, which knows for whom it is at work.
@@ -154,15 +191,15 @@ export class DeleteSiteService {
     desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
   }
 
-  /** The deletion goes on without it, but the user learns that the files are still there. */
-  async #moveToTrash(path: string, site: Site): Promise<void> {
+  /** False when the files are still there. The deletion goes on all the same, and the user has been told. */
+  async #moveToTrash(path: string, site: Site): Promise<boolean> {
     const { desktopShell, siteData } = this.#services;
-    if (!existsSync(path)) return;
+    if (!existsSync(path)) return true;
     const otherSites = Object.values(siteData.getSites()).filter(({ id }) => id !== site.id);
     const foreignContent = findForeignContent(path, otherSites);
     if (foreignContent) {
       this.#reportLeftFiles(path, site, `The folder also holds ${foreignContent}.`);
-      return;
+      return false;
     }
     await resetWindowsPermissions(path);
     for (let attempt = 1; ; attempt++) {
@@ -170,11 +207,11 @@ export class DeleteSiteService {
         this.#logger.debug(`Trashing ${path} Attempt number: ${attempt}`);
         await desktopShell.desktop.trashItem(path);
         this.#logger.debug(`Trashed ${path}`);
-        return;
+        return true;
       } catch (error) {
         if (attempt === trashAttempts) {
           this.#reportLeftFiles(path, site, (error as Error).message);
-          return;
+          return false;
         }
         await delay(attempt * trashPauseMs);
       }

@@ -9,7 +9,7 @@ import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { openProfileJunction } from "../_helpers/openProfileJunction.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
-import { endServicesAtQuit, endStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
+import { endServicesAtQuit, waitForStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../app/repairRecords.ts";
 import { identifyDevice } from "../analytics/identifyDevice.ts";
 import { trackAppOpen } from "../analytics/trackAppOpen.ts";
@@ -118,7 +118,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   globalThis.appReady = true;
   nothingYet(); // add-on development
   migrateRecords();
-  void endStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
+  void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
   identifyDevice(logger);
   rememberVersion();
   trackAppOpen(container.services);

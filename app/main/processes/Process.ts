@@ -17,7 +17,7 @@ export interface ProcessOptions {
   cwd?: string;
   /** The levels at which the program's lines are logged. A stream without a level is not logged. */
   stdioLogging?: { stdout?: LogLevel | null; stderr?: LogLevel | null };
-  /** Gets all that the program has written on its standard error, whenever it fails or is given up. */
+  /** Gets what the program has last written on its standard error, whenever it fails or is given up. */
   onError?: (standardError: string) => void;
   /** In this time, in milliseconds, the program is started again `autoRestartMaxTries` times at most. */
   autoRestartTryTimeout?: number;
@@ -25,6 +25,8 @@ export interface ProcessOptions {
 }
 
 const restartDelayMs = 500;
+/** Servers may run for weeks and complain all the time. */
+const maxKeptLength = 100_000;
 
 /** A program that is to run until it is stopped. When it ends by itself, it is started again a few times. */
 export class Process {
@@ -116,7 +118,7 @@ export class Process {
       if (stdout) this.#logger.log(stdout, line);
     });
     readLines(child.stderr!, (line) => {
-      if (this.#options.onError) this.#standardError += line;
+      if (this.#options.onError) this.#standardError = (this.#standardError + line).slice(-maxKeptLength);
       if (stderr) this.#logger.log(stderr, line);
     });
 

@@ -30,7 +30,8 @@ beforeEach(() => {
   processContext.shellPaths = { appPath: "/app", resourcesPath: "/resources", userDataPath: join(folder, "user") };
   const services = { mariadb: { version: "10.11.4", role: "db" as const } };
   const mysql = { database: "local", user: "root", password: "vkqz" };
-  site = new Site({ id: "abc", path: "~/blog", services, mysql });
+  site = new Site({ id: "abc", name: "Blog", path: "~/blog", services, mysql });
+  mkdirSync(site.longPath);
   // Both programs tell what they were given.
   writeProgram("mysqldump", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
   writeProgram("mysql", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
@@ -64,7 +65,7 @@ const configPath = () => join(site.paths.conf, "mariadb");
 
 test("a dump lands in the site's folder, or where it is wanted", async () => {
   expect(await siteDatabase.dump(site)).toBe(join(site.paths.sql, "local.sql"));
-  expect(readDump()).toBe(`${configPath()} \n--extended-insert=FALSE\nlocal\n`);
+  expect(readDump()).toBe(`${configPath()} \n--single-transaction\n--extended-insert=FALSE\nlocal\n`);
 
   const destination = join(folder, "backups", "today.sql");
   const options = { mysqlDumpPath: join(folder, "mysqldump"), dbConfigPath: "/config" };
@@ -85,18 +86,18 @@ test("a dump for another server holds all databases of the user, and nobody else
   await expect(siteDatabase.dumpServer(site, file)).rejects.toThrow("EEXIST");
 });
 
-test.each([
-  ["tables are gone", "local.old", "Couldn't execute 'SHOW FIELDS'", "--single-transaction\n--ignore-table=local.old"],
-  ["author is unknown", "", "Got error: 1449 when using LOCK TABLES", "--single-transaction"],
-])("a view whose %s does not keep a site from being dumped", async (_case, brokenView, reason, options) => {
-  const refuse = `echo "${reason}" >&2; exit 2`;
-  writeProgram(
-    "mysqldump",
-    `printf '%s\\n' "$@"; case "$*" in *"${options.replace("\n", " ")}"*) ;; *) ${refuse} ;; esac`,
-  );
-  writeProgram("mysql", `echo ${Buffer.from(brokenView).toString("hex")}`);
+test("a view whose tables are gone does not keep a site from being dumped", async () => {
+  const option = "--ignore-table=local.old";
+  writeProgram("mysqldump", `echo "$*"; case "$*" in *${option}*) ;; *) exit 2 ;; esac`);
+  writeProgram("mysql", `echo ${Buffer.from("local.old").toString("hex")}`);
   await siteDatabase.dump(site);
-  expect(readDump()).toBe(`--extended-insert=FALSE\n${options}\nlocal\n`);
+  expect(readDump()).toContain(option);
+});
+
+test("nothing is dumped in the place of a folder that is missing", async () => {
+  rmSync(site.longPath, { recursive: true });
+  await expect(siteDatabase.dump(site)).rejects.toThrow(`The folder of the site "Blog" is missing: ${site.longPath}`);
+  expect(existsSync(site.longPath)).toBe(false);
 });
 
 test.each([

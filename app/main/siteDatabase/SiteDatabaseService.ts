@@ -4,9 +4,10 @@ import { Site } from "../../shared/models/Site.ts";
 import { execFilePromise } from "../_helpers/commands/execPromise.ts";
 import { orvelLogger } from "../_helpers/orvelLogger.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { SiteQueue } from "../siteProcesses/SiteQueue.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
-import { leaveOut, writeDump, writeFastDump } from "./writeDump.ts";
+import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
 
@@ -68,17 +69,16 @@ export class SiteDatabaseService {
       const database = site.mysql?.database ?? "local";
       // The name may come from an imported site. It becomes a file name and an argument.
       if (!/^[^-./\\][^/\\]*$/.test(database)) throw new Error(`A database named "${database}" can't be dumped.`);
+      requireSiteFolder(site);
       const file = destination ?? join(site.paths.sql, `${database}.sql`);
       const write = (...extraOptions: string[]) =>
         writeDump({ program, configPath, database, extraOptions, sqlFolder: site.paths.sql, file });
       try {
         await write();
       } catch (error) {
-        const brokenViews = await this.#listBrokenViews(site).catch(() => []);
-        // A view from another server may have an author whom this one does not know. It can be read, but not locked.
-        const isLockRefused = (error as Error).message.includes("LOCK TABLES");
-        if (brokenViews.length === 0 && !isLockRefused) throw error;
-        await write("--single-transaction", ...leaveOut(brokenViews));
+        const brokenViews = error instanceof StuckDumpError ? [] : await this.#listBrokenViews(site).catch(() => []);
+        if (brokenViews.length === 0) throw error;
+        await write(...leaveOut(brokenViews));
       }
       return file;
     });

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { fstatSync } from "node:fs";
 import { copyFile, type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -9,6 +10,7 @@ interface DumpProgram {
   program: string;
   /** The folder of the `my.cnf` that the program reads. */
   configPath: string;
+  patienceMs?: number;
 }
 
 interface Dump extends DumpProgram {
@@ -20,7 +22,7 @@ interface Dump extends DumpProgram {
 }
 
 /** The file is replaced only by a whole dump that has reached the disk. */
-export async function writeDump({ sqlFolder, file, database, extraOptions, ...program }: Dump): Promise<void> {
+export async function writeDump({ sqlFolder, file, database, extraOptions, ...dump }: Dump): Promise<void> {
   const temporaryPath = join(sqlFolder, `${database}.sql.tmp`);
   await mkdir(sqlFolder, { recursive: true });
   await rm(temporaryPath, { force: true });
@@ -29,7 +31,7 @@ export async function writeDump({ sqlFolder, file, database, extraOptions, ...pr
   // Workers dump too, and the site's queue does not reach them. The dump that began last keeps the place.
   const isInPlace = async () => (await stat(temporaryPath).catch(() => undefined))?.ino === ino;
   try {
-    await runDumpProgram(program, ["--extended-insert=FALSE", ...extraOptions, database], temporaryFile);
+    await runDumpProgram(dump, ["--extended-insert=FALSE", ...extraOptions, database], temporaryFile);
     await temporaryFile.sync();
     if (!(await isInPlace())) throw new Error("Another dump of this database has begun meanwhile.");
     await mkdir(dirname(file), { recursive: true });
@@ -54,7 +56,7 @@ interface ServerContent {
  */
 export async function writeFastDump(program: DumpProgram, server: ServerContent, file: string): Promise<void> {
   await using handle = await open(file, "ax", 0o600);
-  const content = ["--single-transaction", "--routines", "--events", "--triggers", "--hex-blob"];
+  const content = ["--routines", "--events", "--triggers", "--hex-blob"];
   // Names of databases may look like options.
   const choice = ["--add-drop-database", "--databases", "--", ...server.databases];
   await runDumpProgram(program, [...content, ...leaveOut(server.leftOut), ...choice], handle);
@@ -69,15 +71,46 @@ export async function writeFastDump(program: DumpProgram, server: ServerContent,
 /** Takes tables and views, named with their database. */
 export const leaveOut = (names: string[]) => names.map((name) => `--ignore-table=${name}`);
 
+/** The server has stopped answering, so whatever it is asked next may wait as long. */
+export class StuckDumpError extends Error {
+  override readonly name = "StuckDumpError";
+}
+
+/**
+ * A locked table or a server that hangs would hold up the site for good. A dump that is only slow, because of its size or
+ * its disk, goes on in small steps.
+ */
+const defaultPatienceMs = 30_000;
+
 /** The program writes the file itself: its many small pieces would take three times as long through this process. */
-async function runDumpProgram({ program, configPath }: DumpProgram, args: string[], file: FileHandle): Promise<void> {
+async function runDumpProgram(
+  { program, configPath, patienceMs = defaultPatienceMs }: DumpProgram,
+  args: string[],
+  file: FileHandle,
+): Promise<void> {
   await turnToSpawn();
-  const child = spawn(program, args, {
+  // In a transaction the dump shows one moment without locking tables, for which it would wait until others have ended
+  // their own transactions. Tables of engines without transactions are each whole, but not of the same moment.
+  const child = spawn(program, ["--single-transaction", ...args], {
     env: { MYSQL_HOME: configPath },
     stdio: ["ignore", file.fd, "pipe"],
     windowsHide: true,
   });
-  const [reason, [code]] = await Promise.all([text(child.stderr!), once(child, "close") as Promise<[number | null]>]);
+  // Counted in looks, not by the clock, which goes on while the computer sleeps.
+  const looks = 30;
+  let quietLooks = 0;
+  let lastSize = -1;
+  const watch = setInterval(() => {
+    const { size } = fstatSync(file.fd);
+    quietLooks = size === lastSize ? quietLooks + 1 : 0;
+    lastSize = size;
+    if (quietLooks === looks) child.kill("SIGKILL");
+  }, patienceMs / looks);
+  const end = Promise.all([text(child.stderr!), once(child, "close") as Promise<[number | null]>]);
+  const [reason, [code]] = await end.finally(() => clearInterval(watch));
+  if (quietLooks >= looks) {
+    throw new StuckDumpError("The database does not go on with its dump. Another program may have locked a table.");
+  }
   if (code !== 0) throw new Error(`mysqldump exited with non-zero exit code: ${code} ${reason}`.trim());
 
   // It ends in peace although its last lines found no room on the disk. Then this byte finds none either.

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { EventEmitter, once } from "node:events";
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -70,7 +70,7 @@ class Database extends VuzererorService {
   }
   async waitForDB() {
     const isUp = () => existsSync(join(folder, "database-is-up"));
-    for (let tries = 0; !isUp() && tries < 500; tries++) await delay(10);
+    for (let tries = 0; !isUp() && tries < 100; tries++) await delay(10);
     return isUp();
   }
 }
@@ -137,6 +137,7 @@ function addSite(id = "shop"): Site {
     mysql: { database: "local", user: "root", password: "vkqz" },
     services: { apache: { version: "2.4.57", role: "http" }, mariadb: { version: "10.11.4", role: "db" } },
   };
+  mkdirSync(site.path!);
   services.siteData.addSite(id, site);
   return services.siteData.getSite(id)!;
 }
@@ -210,11 +211,51 @@ test("a site without a folder, as people write them into the file, starts nowher
   expect(running()).toEqual([]);
 });
 
-test("a site does not count as running when its database can't run", async () => {
-  database = { name: "mysqld", binPath: "/gone" };
-  rmSync(join(folder, "database-is-up"));
-  await expect(processManager.start(addSite())).rejects.toThrow("mysqld does not run.");
+test("a site whose folder is missing does not start, and no folder comes in its place", async () => {
+  const site = addSite();
+  await processManager.start(site);
+  rmSync(site.longPath, { recursive: true });
+  const message = `The folder of the site "shop" is missing: ${site.longPath}`;
+  await expect(processManager.start(site)).rejects.toThrow(message);
+  await processManager.restart(site);
+  expect(showErrorBox.mock.calls.map(([, content]) => content.includes(message))).toEqual([true, true]);
   expect(running()).toEqual([]);
+  expect(existsSync(site.longPath)).toBe(false);
+});
+
+test.each([
+  ["can't run", { name: "mysqld", binPath: "/gone" }, "MariaDB does not run."],
+  ["never answers", { name: "mysqld", binPath: "/bin/sleep", args: ["60"] }, "MariaDB does not answer."],
+])("a site does not count as running when its database %s", async (_case, options, message) => {
+  database = options;
+  rmSync(join(folder, "database-is-up"));
+  const site = addSite();
+  await expect(processManager.start(site)).rejects.toThrow(`${message} Its log is in ${site.paths.logs}`);
+  expect(processManager.getSiteStatus(site)).toBe("halted");
+  expect(processManager.hasRunningProcess(site)).toBe(false);
+});
+
+test.each([
+  ["ends again and again", { binPath: "/bin/false" }],
+  ["can't be run at all", { binPath: "/gone" }],
+])("a site whose web server %s is stalled, and the user learns it once", async (_case, broken) => {
+  const onError = vi.fn<(standardError: string) => void>();
+  webServer = () => [{ ...broken, onError }];
+  const site = addSite();
+  await processManager.start(site);
+  await expect.poll(() => processManager.getSiteStatus(site), { timeout: 10_000 }).toBe("stalled");
+  await delay(1000);
+  const reason = `Apache does not run. Its log is in ${join(site.paths.logs, "apache")}.`;
+  expect(showErrorBox.mock.calls).toEqual([[`Uh-oh! The site "shop" does not work.`, reason]]);
+  expect(onError).toHaveBeenCalled();
+
+  webServer = () => [runForever("apache")];
+  await processManager.restart(site);
+  expect(processManager.getSiteStatus(site)).toBe("running");
+  expect(readDump(site)).toBe("dump\n");
+  await processManager.stop(site);
+  expect(running()).toEqual([]);
+  expect(processManager.getSiteStatus(site)).toBe("halted");
 });
 
 test("a site whose port is taken waits for it, and says so when it does not come free", async () => {

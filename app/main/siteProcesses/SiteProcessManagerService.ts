@@ -9,14 +9,17 @@ import type { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../shared/logging.ts";
 import { Site } from "../../shared/models/Site.ts";
 import { describeError } from "../_helpers/describeError.ts";
+import { waitForStrayProcesses } from "../_helpers/strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../_helpers/turnToSpawn.ts";
 import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import { Process } from "../processes/Process.ts";
 import { ProcessGroup } from "../processes/ProcessGroup.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { findSite } from "./findSite.ts";
 import { isListening } from "./isListening.ts";
+import { requireSiteFolder } from "./requireSiteFolder.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
 
 type Collaborators = Pick<
@@ -265,9 +268,10 @@ export class SiteProcessManagerService {
     const { addDirenv, changeSiteDomain, configTemplates, router, setWpConfigEnvironmentType } = this.#services;
     const { sitesOrganization, userData, vuzererorServices } = this.#services;
     const siteId = storedSite.id;
-    // Its files would land wherever the application happens to run.
-    if (!storedSite.longPath) throw new Error(`The site "${storedSite.name}" has no folder.`);
+    requireSiteFolder(storedSite);
     if (options.updateStatus) this.updateSiteStatus(storedSite, "starting");
+    // A database of an earlier run would keep the data locked.
+    await waitForStrayProcesses();
     sitesOrganization.saveSortData({ siteId, sortData: { siteLastStartedTimestamp: Date.now() } });
     this.#swapToDownloadedServices(storedSite);
     this.#announce("clearSiteBanner", { siteID: siteId, id: "missing-service" });
@@ -325,28 +329,59 @@ export class SiteProcessManagerService {
     }
   }
 
-  async #startServices(
-    { site, group }: StartedSite,
-    isWanted: (role: SiteServiceRole | undefined) => boolean,
-  ): Promise<void> {
-    const services = this.#services.vuzererorServices.getSiteServices(site);
-    const wanted = services.filter(({ serviceName }) => isWanted(site.getService(serviceName)?.role));
-    for (const options of wanted.flatMap((service) => service.start())) {
-      await turnToSpawn();
-      if (this.#isEnding) throw new Error("The application is quitting.");
-      group.attachProcess(new Process(options));
+  async #startServices(started: StartedSite, isWanted: (role: SiteServiceRole | undefined) => boolean): Promise<void> {
+    const { site, group } = started;
+    for (const service of this.#services.vuzererorServices.getSiteServices(site)) {
+      const role = site.getService(service.serviceName)?.role;
+      if (!isWanted(role)) continue;
+      for (const options of service.start()) {
+        await turnToSpawn();
+        if (this.#isEnding) throw new Error("The application is quitting.");
+        const onError = (standardError: string) => {
+          options.onError?.(standardError);
+          // Without its mail catcher, for example, a site still works.
+          if (role) this.#reportDeadServer(started, service);
+        };
+        group.attachProcess(new Process({ ...options, onError }));
+      }
     }
+  }
+
+  /** The site stays as it is, so that people get to what still works. */
+  #reportDeadServer(started: StartedSite, { label, logsPath }: VuzererorService): void {
+    const { desktopShell, siteQueue } = this.#services;
+    const { site, group } = started;
+    const report = async () => {
+      // The operation that went on meanwhile may have ended the site. A server that can't run at all fails several times.
+      const isOver = this.#isEnding || this.#startedSites.get(site.id) !== started;
+      const isDead = group.processes.some(({ errored }) => errored);
+      if (isOver || !isDead || this.getSiteStatus(site) === "stalled") return;
+      this.updateSiteStatus(site, "stalled");
+      desktopShell.dialogs.showErrorBox(
+        `Uh-oh! The site "${site.name}" does not work.`,
+        `${label} does not run. Its log is in ${logsPath}.`,
+      );
+    };
+    void siteQueue.leave(() => siteQueue.run(site.id, report));
   }
 
   /** A database that is long in coming may still repair itself, but one that was given up will not come at all. */
   async #waitForDatabase(started: StartedSite): Promise<void> {
+    const { siteDatabase, vuzererorServices } = this.#services;
     const { site, group } = started;
+    const service = vuzererorServices.getSiteServiceByRole(site, "db");
+    if (!service) return;
     const [database] = group.processes;
-    const answer = this.#services.siteDatabase.waitForDB(site).finally(() => (started.isDatabaseUp = true));
-    while (!started.isDatabaseUp) {
-      if (database?.errored) throw new Error(`${database.name} does not run. Its log is in ${site.paths.logs}.`);
-      await Promise.race([answer, delay(200)]);
+    const answer = siteDatabase.waitForDB(site);
+    let isUp: boolean | undefined;
+    while (isUp === undefined) {
+      isUp = await Promise.race([answer, delay(200, undefined)]);
+      if (isUp === undefined && database?.errored) {
+        throw new Error(`${service.label} does not run. Its log is in ${service.logsPath}.`);
+      }
     }
+    if (!isUp) throw new Error(`${service.label} does not answer. Its log is in ${service.logsPath}.`);
+    started.isDatabaseUp = true;
   }
 
   async #stopGroup(siteId: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Site } from "../../shared/models/Site.ts";
@@ -185,6 +185,7 @@ test("a new site that does not start goes with all that it has added, and with n
   expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
 
   const other = workshop.addSite("other", { services: { nginx } });
+  rmSync(other.longPath, { recursive: true });
   await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow("It does not start.");
   expect(existsSync(other.longPath)).toBe(false);
   expect(workshop.services.siteData.getSites()).toEqual({});

@@ -13,6 +13,7 @@ import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { Phases } from "../main/Phases.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { findSite } from "../siteProcesses/findSite.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
@@ -247,6 +248,7 @@ export class SiteProvisionerService {
     const { role, name } = replacement;
     // The end would come in the middle, and an upgrade may have many more sites to move.
     if (globalThis.quitFlags.willQuitApp) throw new Error("The application is quitting.");
+    requireSiteFolder(site);
     const swapped = withReplacement(site, replacement);
     const oldService = vuzererorServices.getSiteServiceByRole(site, role);
     const newService = vuzererorServices.getSiteServiceByRole(swapped, role);
@@ -281,7 +283,7 @@ export class SiteProvisionerService {
     const wasRunning = siteProcessManager.hasRunningProcess(site);
     const oldDatabases =
       role === SiteServiceRole.DATABASE && !isSameServer(oldService, newService) ? new OldDatabases(site) : undefined;
-    // By the dump the user can still go back when he finds later that the new server does not do.
+    // By the dump the user can still go back when the new server proves wrong later.
     if (oldDatabases && oldService && wasRunning) await siteDatabase.dump(site);
     await this.checkForWinRedists();
     await this.createFolders(swapped);

@@ -13,6 +13,8 @@ export function listMissingPlaces(site: Site): string[] {
     site.longPath,
     app,
     webRoot,
+    // Where WordPress finds one, it does not let itself be installed again.
+    join(webRoot, "wp-config.php"),
     sql,
     join(app, ".envrc"),
     ...[confTemplates, logs].flatMap((folder) => [folder, ...names.map((name) => join(folder, name))]),

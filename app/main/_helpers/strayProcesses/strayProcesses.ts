@@ -5,18 +5,29 @@ import { fileURLToPath } from "node:url";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { orvelLogger } from "../orvelLogger.ts";
+import { endProcesses } from "./endProcesses.ts";
 import { findStrayProcesses } from "./findStrayProcesses.ts";
 import { listProcesses } from "./listProcesses.ts";
-import { signalProcesses } from "./signalProcesses.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "strayProcesses" });
 
-/** Ends what an earlier run has left behind, for example after a crash. Never fails. */
-export async function endStrayProcesses(): Promise<void> {
+let end: Promise<void> | undefined;
+
+/**
+ * Done when nothing runs any more that an earlier run has left behind, for example after a crash. Until then its databases
+ * write to the data of their sites. Whoever asks first has it ended. Never fails.
+ */
+export function waitForStrayProcesses(): Promise<void> {
+  return (end ??= findAndEnd());
+}
+
+async function findAndEnd(): Promise<void> {
   try {
     const strays = findStrayProcesses(await listProcesses(), serviceFolders());
-    signalProcesses(strays, "SIGTERM");
-    if (strays.length > 0) logger.info("Ended processes of an earlier run.", { strays });
+    if (strays.length === 0) return;
+    logger.info("Ending processes of an earlier run.", { strays });
+    const left = await endProcesses(strays);
+    if (left.length > 0) logger.warn("Processes of an earlier run do not end.", { left });
   } catch (error) {
     logger.warn("Could not look for processes of an earlier run.", { error });
   }

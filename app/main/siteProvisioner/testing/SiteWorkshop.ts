@@ -78,7 +78,9 @@ export class SiteWorkshop {
     const { siteData } = this.services;
     const path = join(this.folder, "sites", id);
     siteData.addSite(id, { id, name: id, domain: `${id}.local`, path, services: {}, ...record });
-    return siteData.getSite(id)!;
+    const site = siteData.getSite(id)!;
+    mkdirSync(site.longPath, { recursive: true });
+    return site;
   }
 
   /** By path and content. */
