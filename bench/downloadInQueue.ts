@@ -1,8 +1,8 @@
 import { EventEmitter } from "node:events";
-import { DownloaderQueue } from "../app/main/downloads/DownloaderQueue.ts";
-import { HttpGateway } from "../app/main/http/HttpGateway.ts";
-import { setServiceContainer } from "../app/main/serviceContainer/getServiceContainer.ts";
-import type { ServiceContainer } from "../app/main/serviceContainer/ServiceContainer.ts";
+import { DownloaderQueue } from "../app/main/platform/downloads/DownloaderQueue.ts";
+import { HttpGateway } from "../app/main/platform/http/HttpGateway.ts";
+import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
+import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
 
 // Downloads one file in a process of its own, and tells how long that took and by how much the process grew.
 const [url, dest] = process.argv.slice(2) as [string, string];

@@ -23,8 +23,8 @@ test("a service answers a window, and its failure reaches the caller with messag
   await application.run(
     (desktopShell, _kept, root: string) => {
       const load = process.getBuiltinModule("node:module").createRequire(root);
-      load("./serviceContainer/ServiceContainer.ts").createServiceContainer({ desktopShell, env: {} });
-      const { addIpcAsyncListener } = load("./_helpers/addIpcAsyncListener.ts");
+      load("./start/createServiceContainer.ts").createServiceContainer({ desktopShell, env: {} });
+      const { addIpcAsyncListener } = load("./platform/messages/addIpcAsyncListener.ts");
       addIpcAsyncListener("test:double", (number: number) => number * 2);
       addIpcAsyncListener("test:fail", function failOnPurpose() {
         throw new Error("No port is left.");

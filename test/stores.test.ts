@@ -1,12 +1,12 @@
 import { EventEmitter } from "node:events";
 import { autorun } from "mobx";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { addIpcAsyncListener } from "../app/main/_helpers/addIpcAsyncListener.ts";
+import { addIpcAsyncListener } from "../app/main/platform/messages/addIpcAsyncListener.ts";
 import type * as RootStoreModule from "../app/renderer/_stores/RootStore.ts";
-import { FeatureFlagService } from "../app/main/featureFlags/FeatureFlagService.ts";
-import { setServiceContainer } from "../app/main/serviceContainer/getServiceContainer.ts";
-import type { ServiceContainer } from "../app/main/serviceContainer/ServiceContainer.ts";
-import type { Services } from "../app/main/serviceContainer/Services.ts";
+import { FeatureFlagService } from "../app/main/platform/featureFlags/FeatureFlagService.ts";
+import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
+import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
+import type { Services } from "../app/main/platform/serviceContainer/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";

@@ -30,8 +30,8 @@ test("a package registers its service while it is loaded, and anew after the ser
   const address = (path: string) => JSON.stringify(new URL(path, import.meta.url).href);
   const application = `
     import { processContext } from ${address("../shared/processContext.ts")};
-    import { moduleResolutionMain } from ${address("../main/main/moduleResolutionMain.ts")};
-    import { createServiceContainer } from ${address("../main/serviceContainer/ServiceContainer.ts")};
+    import { moduleResolutionMain } from ${address("../main/platform/addons/moduleResolutionMain.ts")};
+    import { createServiceContainer } from ${address("../main/start/createServiceContainer.ts")};
     const shellPaths = { appPath: ${JSON.stringify(join(import.meta.dirname, ".."))}, resourcesPath: "/none" };
     Object.assign(processContext, { shellPaths: { ...shellPaths, userDataPath: ${JSON.stringify(folder)} } });
     moduleResolutionMain(shellPaths.appPath);

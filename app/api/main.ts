@@ -1,24 +1,24 @@
-import { getServiceContainer } from "../main/serviceContainer/getServiceContainer.ts";
-import type { Services } from "../main/serviceContainer/Services.ts";
+import { getServiceContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
+import type { Services } from "../main/platform/serviceContainer/Services.ts";
 import {
   type VuzererorServiceClass,
   VuzererorServicesService,
-} from "../main/vuzererorServices/VuzererorServicesService.ts";
+} from "../main/sites/vuzererorServices/VuzererorServicesService.ts";
 
 // What add-ons get as `@gettarnwell/orvel/main`: the application's own objects, not copies.
-export { addIpcAsyncListener } from "../main/_helpers/addIpcAsyncListener.ts";
-export { execFilePromise } from "../main/_helpers/commands/execPromise.ts";
-export { replaceInFileAsync } from "../main/_helpers/files/replaceInFile.ts";
-export { childProcessMessagePromiseFactory } from "../main/_helpers/workers/childProcessMessagePromiseFactory.ts";
-export { workerFork } from "../main/_helpers/workers/workerFork.ts";
-export { UserData } from "../main/app/UserData.ts";
-export { DownloaderQueue } from "../main/downloads/DownloaderQueue.ts";
-export { gql } from "../main/graphql/gql.ts";
-export { Process } from "../main/processes/Process.ts";
-export { ProcessGroup } from "../main/processes/ProcessGroup.ts";
-export { getServiceContainer } from "../main/serviceContainer/getServiceContainer.ts";
-export { SiteData } from "../main/sites/SiteData.ts";
-export { VuzererorService } from "../main/vuzererorServices/VuzererorService.ts";
+export { addIpcAsyncListener } from "../main/platform/messages/addIpcAsyncListener.ts";
+export { execFilePromise } from "../node/commands/execPromise.ts";
+export { replaceInFileAsync } from "../node/files/replaceInFile.ts";
+export { childProcessMessagePromiseFactory } from "../main/platform/workers/childProcessMessagePromiseFactory.ts";
+export { workerFork } from "../main/platform/workers/workerFork.ts";
+export { UserData } from "../main/platform/app/UserData.ts";
+export { DownloaderQueue } from "../main/platform/downloads/DownloaderQueue.ts";
+export { gql } from "../main/platform/graphql/gql.ts";
+export { Process } from "../main/platform/processes/Process.ts";
+export { ProcessGroup } from "../main/platform/processes/ProcessGroup.ts";
+export { getServiceContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
+export { SiteData } from "../main/sites/registry/SiteData.ts";
+export { VuzererorService } from "../main/sites/vuzererorServices/VuzererorService.ts";
 export { ProfileTypes } from "../shared/constants/profileTypes.ts";
 export { VuzererorServicePlatform } from "../shared/constants/servicePlatforms.ts";
 export { VelEnvironmentEnum } from "../shared/constants/velEnvironments.ts";

@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { createDesktopShell } from "../shell/createDesktopShell.ts";
 import type { DesktopShell } from "../shell/shell.ts";
-import { loadEndpoints } from "./_helpers/loadEndpoints.ts";
-import { forgetNpm } from "./main/forgetNpm.ts";
-import { manifest, normaliseNodeEnvironment, shellPaths } from "./main/places.ts";
+import { loadEndpoints } from "../node/loadEndpoints.ts";
+import { forgetNpm } from "./start/forgetNpm.ts";
+import { manifest, normaliseNodeEnvironment, shellPaths } from "../node/places.ts";
 
 async function launch(): Promise<void> {
   normaliseNodeEnvironment();
@@ -24,11 +24,11 @@ async function launch(): Promise<void> {
       return;
     }
     loadEndpoints();
-    const { startApplication } = await import("./main/startApplication.ts");
+    const { startApplication } = await import("./start/startApplication.ts");
     await startApplication(desktopShell);
   } catch (error) {
     process.stderr.write(`${inspect(error)}\n`);
-    const { showStartFailure } = await import("./main/showStartFailure.ts");
+    const { showStartFailure } = await import("./start/showStartFailure.ts");
     await showStartFailure(error, shellOptions).catch((problem: unknown) =>
       process.stderr.write(`${inspect(problem)}\n`),
     );

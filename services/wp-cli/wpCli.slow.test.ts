@@ -1,12 +1,12 @@
 import { chmod, mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { execOutputs, type ExecError } from "../../app/main/_helpers/commands/execPromise.ts";
-import { env } from "../../app/main/main/env.ts";
-import { helperWpCli } from "../../app/main/wordpress/helperWpCli.ts";
-import { TestSite } from "../../app/main/wordpress/testing/TestSite.ts";
-import { unpackRelease } from "../../app/main/wordpress/unpackRelease.ts";
-import { findResource } from "../../app/main/wordpress/wpCliFiles.ts";
+import { execOutputs, type ExecError } from "../../app/node/commands/execPromise.ts";
+import { env } from "../../app/main/platform/env.ts";
+import { helperWpCli } from "../../app/main/sites/wordpress/helperWpCli.ts";
+import { TestSite } from "../../app/main/sites/wordpress/testing/TestSite.ts";
+import { unpackRelease } from "../../app/main/sites/wordpress/unpackRelease.ts";
+import { findResource } from "../../app/node/findResource.ts";
 
 let shop: TestSite;
 

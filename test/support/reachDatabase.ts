@@ -1,9 +1,9 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import { createImportSQLFile } from "../../app/main/siteDatabase/importSQLFile.ts";
-import { SiteDatabaseService } from "../../app/main/siteDatabase/SiteDatabaseService.ts";
-import { SiteQueue } from "../../app/main/siteProcesses/SiteQueue.ts";
-import type { VuzererorServicesService } from "../../app/main/vuzererorServices/VuzererorServicesService.ts";
+import { createImportSQLFile } from "../../app/main/sites/siteDatabase/importSQLFile.ts";
+import { SiteDatabaseService } from "../../app/main/sites/siteDatabase/SiteDatabaseService.ts";
+import { SiteQueue } from "../../app/main/sites/registry/SiteQueue.ts";
+import type { VuzererorServicesService } from "../../app/main/sites/vuzererorServices/VuzererorServicesService.ts";
 import { Site } from "../../app/shared/models/Site.ts";
 import type { SiteJSON } from "../../app/shared/types/SiteJSON.ts";
 import type { Orvel } from "./startOrvel.ts";

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { ReplyChannels } from "../../main/_helpers/addIpcAsyncListener.ts";
+import type { ReplyChannels } from "../../main/platform/messages/addIpcAsyncListener.ts";
 import { handleStartSite } from "./handleStartSite.ts";
 
 afterEach(() => vi.unstubAllGlobals());

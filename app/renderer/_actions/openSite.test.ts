@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ReplyChannels } from "../../main/_helpers/addIpcAsyncListener.ts";
+import type { ReplyChannels } from "../../main/platform/messages/addIpcAsyncListener.ts";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { connectSiteRegistry } from "../../shared/models/Site.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";

@@ -1,4 +1,4 @@
-import type { ReplyChannels } from "../../main/_helpers/addIpcAsyncListener.ts";
+import type { ReplyChannels } from "../../main/platform/messages/addIpcAsyncListener.ts";
 import { simpleSerialize } from "../../shared/helpers/simpleSerialize.ts";
 import type { IpcRequests } from "../../shared/ipc/messages.ts";
 

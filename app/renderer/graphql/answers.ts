@@ -1,5 +1,5 @@
 import type { DocumentNode, OperationVariables, TypedDocumentNode } from "@apollo/client";
-import type { SiteGroup as SiteGroupRecord } from "../../main/sites/organization/SiteGroupsData.ts";
+import type { SiteGroup as SiteGroupRecord } from "../../main/sites/registry/organization/SiteGroupsData.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 
 /** Every answer tells the name of its type. Only those that the window makes up itself have to bring it. */

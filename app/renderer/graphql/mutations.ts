@@ -1,5 +1,5 @@
 import { gql } from "@apollo/client";
-import type { JobStatus } from "../../main/jobs/Job.ts";
+import type { JobStatus } from "../../main/platform/jobs/Job.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { type Site, type SiteGroup, typed } from "./answers.ts";
 

@@ -1,5 +1,5 @@
 import { gql } from "@apollo/client";
-import type { CatalogueService } from "../../main/vuzererorServices/catalogue.ts";
+import type { CatalogueService } from "../../main/sites/vuzererorServices/catalogue.ts";
 import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
 import { type ListedSite, type Site, type SiteGroup, typed } from "./answers.ts";
 

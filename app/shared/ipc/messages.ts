@@ -1,7 +1,7 @@
-import type { ServiceDownload } from "../../main/vuzererorServices/planDownload.ts";
-import type { VuzererorServiceJSON } from "../../main/vuzererorServices/VuzererorService.ts";
-import type { SiteFolderState } from "../../main/windows/WindowFilesService.ts";
-import type { WpCliOptions } from "../../main/wordpress/WpCliService.ts";
+import type { ServiceDownload } from "../../main/sites/vuzererorServices/planDownload.ts";
+import type { VuzererorServiceJSON } from "../../main/sites/vuzererorServices/VuzererorService.ts";
+import type { SiteFolderState } from "../../main/platform/windows/WindowFilesService.ts";
+import type { WpCliOptions } from "../../main/sites/wordpress/WpCliService.ts";
 import type { RouterMode } from "../constants/settings.ts";
 import type { SiteServiceRole } from "../constants/siteRecords.ts";
 import type { SiteStatus } from "../constants/siteStatuses.ts";

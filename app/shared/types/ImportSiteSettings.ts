@@ -1,4 +1,4 @@
-import type { MultiSiteInfo } from "../../main/wordpress/wpConfigEdits.ts";
+import type { MultiSiteInfo } from "../../main/sites/wordpress/wpConfigEdits.ts";
 import type { NewSiteInfo } from "./AddSiteRequest.ts";
 import type { SiteJSON } from "./SiteJSON.ts";
 

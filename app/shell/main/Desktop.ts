@@ -4,7 +4,7 @@ import { pathToFileURL } from "node:url";
 import type { ShellDesktop } from "../shell.ts";
 import type { Acts } from "./Acts.ts";
 import { hideAddress } from "./hideAddress.ts";
-import { runProgram } from "./runProgram.ts";
+import { runProgram } from "../../node/commands/runProgram.ts";
 import { moveToTrash } from "./trash.ts";
 
 export class Desktop implements ShellDesktop {

@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import type { Duplex } from "node:stream";
 import { WebSocketServer, type WebSocket } from "ws";
-import { createServer } from "../nodeHttp.ts";
+import { createServer } from "../../node/nodeHttp.ts";
 import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
 import type { AppWindow } from "./AppWindow.ts";
 import { hasCode } from "./failures.ts";

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { replaceFile } from "../../main/app/replaceFile.ts";
+import { replaceFile } from "../../node/files/replaceFile.ts";
 import type { Placement } from "./placement.ts";
 
 /** Remembers where windows stood, by their name, in one file. */

@@ -1,5 +1,5 @@
 import type { Acts } from "./Acts.ts";
-import { runProgram } from "./runProgram.ts";
+import { runProgram } from "../../node/commands/runProgram.ts";
 import type { Windows } from "./Windows.ts";
 
 const programs: Partial<Record<NodeJS.Platform, string[][]>> = {

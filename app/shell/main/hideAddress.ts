@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
-import { isOwnClient } from "../isOwnClient.ts";
-import { createServer } from "../nodeHttp.ts";
+import { isOwnClient } from "../../node/isOwnClient.ts";
+import { createServer } from "../../node/nodeHttp.ts";
 
 /** Keys in addresses are good for as long. */
 const lifetimeMs = 60_000;

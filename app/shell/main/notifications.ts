@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import type { NotificationOptions } from "../protocol.ts";
 import type { DesktopShell } from "../shell.ts";
 import type { Acts } from "./Acts.ts";
-import { runProgram } from "./runProgram.ts";
+import { runProgram } from "../../node/commands/runProgram.ts";
 import type { Windows } from "./Windows.ts";
 
 const CLICKED = "open";

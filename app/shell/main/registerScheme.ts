@@ -1,8 +1,8 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { replaceFile } from "../../main/app/replaceFile.ts";
-import { runProgram } from "./runProgram.ts";
+import { replaceFile } from "../../node/files/replaceFile.ts";
+import { runProgram } from "../../node/commands/runProgram.ts";
 
 /**
  * Has the system start this program again, with the link as its last argument, for links of this scheme. On macOS only

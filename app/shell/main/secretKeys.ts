@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname } from "node:path";
-import { replaceFile } from "../../main/app/replaceFile.ts";
+import { replaceFile } from "../../node/files/replaceFile.ts";
 import { hasCode } from "./failures.ts";
 
 const KEY_BYTES = 32;

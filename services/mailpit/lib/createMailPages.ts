@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join } from "node:path";
-import { isOwnClient } from "../../../app/shell/isOwnClient.ts";
+import { isOwnClient } from "../../../app/node/isOwnClient.ts";
 import { type Answer, answerWithMails } from "./answerWithMails.ts";
 import type { MailStore } from "./MailStore.ts";
 

@@ -1,0 +1,205 @@
+import { routes } from "../../../shared/constants/routes.ts";
+import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import { Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
+import type { Job } from "../../platform/jobs/Job.ts";
+import { Phases } from "../../../node/Phases.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
+import { WordPressInstaller } from "../../sites/wordpress/WordPressInstaller.ts";
+import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
+import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
+import { checkAdministrator, checkNewSite } from "../../sites/registry/checkNewSite.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "browserManager"
+  | "deleteSite"
+  | "desktopShell"
+  | "httpGateway"
+  | "jobs"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "unfinishedSites"
+> &
+  Partial<Pick<Services, "graphql">>;
+
+/** Themes and plugins come along. */
+const contentOptions = { includeDefaultContent: true };
+
+/** A site can't be made as it was asked for. Nothing has happened yet, and nobody has told the user. */
+class NewSiteRefusal extends Error {
+  override readonly name = "NewSiteRefusal";
+}
+
+/** Creates sites, one at a time: from a few settings to a running WordPress. */
+export class AddSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus">;
+  readonly #turns = new KeyedLock();
+
+  constructor(
+    services: Collaborators,
+    analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus"> = analyticsV2,
+  ) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
+  }
+
+  listen(): void {
+    const { desktopShell, graphql } = this.#services;
+    desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
+      this.addSite(request).catch((error: unknown) => {
+        this.#logger.warn("A site was not added.", { error });
+        // The window has gone on already. All other failures were shown where they happened.
+        if (!(error instanceof NewSiteRefusal)) return;
+        desktopShell.dialogs.showErrorBox("Uh-oh! Unable to add site.", error.message);
+      });
+    });
+    graphql?.registerGraphQLService(
+      "AddSiteService",
+      addSiteTypeDefs,
+      createAddSiteResolvers((request) => this.#startJob(request)),
+    );
+  }
+
+  /** Takes away what the end of an earlier run has cut short. Never fails. */
+  removeUnfinishedSite(): Promise<void> {
+    return this.#services.unfinishedSites.removeLeftovers();
+  }
+
+  /** Done when the site runs. */
+  addSite(request: AddSiteRequest): Promise<Site> {
+    return this.#turns.run("add", () => this.#addSite(request));
+  }
+
+  finishAddingSite(site: Site): void {
+    announceNewSite(this.#services, site);
+    this.#analytics.trackEvent("v2_site_new_start_flow", { flow: "new site" });
+  }
+
+  #startJob(request: AddSiteRequest): Job {
+    const job = this.#services.jobs.addJob({ service: "AddSiteService" });
+    // Whoever asked for the site finds the failure in the job.
+    job.await(this.addSite(request)).catch((error: unknown) => this.#logger.warn("A site was not added.", { error }));
+    return job;
+  }
+
+  async #addSite(request: AddSiteRequest): Promise<Site> {
+    const { httpGateway, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
+    const { wpCredentials, siteLanguage, installWP = true } = request;
+    await unfinishedSites.removeLeftovers();
+    const phases = new Phases(performance.now());
+    const siteId = createShortId();
+    return await siteQueue.run(siteId, async () => {
+      // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
+      const { site, track } = orRefuse(() => this.#prepare(siteId, request));
+      const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
+      const { domain } = await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
+        orRefuse(() => this.#register(site, request));
+        // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
+        await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
+        phases.done("services");
+        const domain = siteProvisioner.openDomain();
+        if (installer) await this.#installWordPress(installer);
+        return { domain };
+      });
+      phases.done("WordPress");
+      await domain;
+      phases.done("domain");
+      await siteProvisioner.finalizeNewSite(site);
+      siteQueue.leave(() => this.finishAddingSite(site));
+      track?.("success");
+      this.#logger.info(`Added a site in ${phases.toString()}`, { siteId });
+      return site;
+    });
+  }
+
+  #prepare(
+    siteId: string,
+    { newSiteInfo, operationMeta, installWP, wpCredentials }: AddSiteRequest,
+  ): { site: Site; track?: (status: string) => void } {
+    checkNewSite(newSiteInfo, Object.values(this.#services.siteData.getSites()));
+    if (installWP !== false) checkAdministrator(wpCredentials);
+    const site = createSite(siteId, newSiteInfo);
+    const track =
+      operationMeta?.source === "create-site/new-site"
+        ? this.#analytics.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
+        : undefined;
+    track?.("start");
+    // Add-ons change the record itself. What they give back never counted.
+    HooksMain.applyFilters("modifyAddSiteObjectBeforeCreation", site, newSiteInfo);
+    return { site, track };
+  }
+
+  /** From here on everyone sees the new site. */
+  #register(site: Site, { goToSite }: AddSiteRequest): void {
+    const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
+    siteData.addSite(site.id, site);
+    sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
+    sendIPCEvent("updateSiteStatus", site.id, "adding");
+    if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
+  }
+
+  async #installWordPress(installer: WordPressInstaller): Promise<void> {
+    const { desktopShell, sendIPCEvent } = this.#services;
+    const { id, name } = installer.site;
+    sendIPCEvent("updateSiteMessage", id, { label: "Installing WordPress", stripes: true });
+    try {
+      await installer.standardInstall(contentOptions);
+    } catch (error) {
+      if (globalThis.quitFlags.willQuitApp) throw error;
+      sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
+      sendIPCEvent("goToRoute", routes.MAIN);
+      const text = error instanceof Error ? error.message : JSON.stringify(error);
+      desktopShell.dialogs.showErrorBox(`Error Installing WordPress for ${name}`, text);
+      throw error;
+    }
+  }
+}
+
+function orRefuse<Result>(step: () => Result): Result {
+  try {
+    return step();
+  } catch (error) {
+    throw new NewSiteRefusal((error as Error).message, { cause: error });
+  }
+}
+
+function createSite(id: string, newSiteInfo: NewSiteInfo): Site {
+  const { siteName, sitePath, siteDomain, environment, multiSite, xdebugEnabled } = newSiteInfo;
+  return new Site({
+    id,
+    name: siteName,
+    path: sitePath,
+    domain: siteDomain,
+    orvelVersion: processContext.orvelVersion,
+    mysql: { ...siteDatabaseAccess },
+    environment,
+    services: VuzererorServiceSharedUtils.getOrvelSiteServices(newSiteInfo),
+    workspace: null,
+    multiSite,
+    xdebugEnabled: xdebugEnabled ?? false,
+  });
+}
+
+function describeForAnalytics({ environment = "", multiSite = "" }: NewSiteInfo, { services }: Site) {
+  const { phpVersion, webServer, database } = VuzererorServiceSharedUtils.getNewSiteValuesFromService(services);
+  const split = (text: string) => VuzererorServiceSharedUtils.getServiceSettingValueDetails(text);
+  const { serviceName: webServerName, binVersion: webServerVersion } = split(webServer);
+  const { serviceName: databaseName, binVersion: databaseVersion } = split(database);
+  return { environment, multiSite, phpVersion, webServerName, webServerVersion, databaseName, databaseVersion };
+}

@@ -1,0 +1,346 @@
+import { isHostName } from "../../../shared/helpers/isHostName.ts";
+import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
+import type { IpcEvents } from "../../../shared/ipc/messages.ts";
+import type { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { describeError } from "../../../node/describeError.ts";
+import { X509CertService } from "../../sites/certificates/X509CertService.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { quoteName, quoteText } from "../../sites/siteDatabase/quoteSql.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import type { Protocol } from "../../sites/wordpress/addressForms.ts";
+import { findWpConfig } from "../../sites/wordpress/findWpConfig.ts";
+import { moveAddress } from "../../sites/wordpress/moveDomain.ts";
+import { SearchReplacerWPConfigDomain } from "../../sites/wordpress/SearchReplacerWPConfigDomain.ts";
+import { SearchReplacerWPDatabaseDomain } from "../../sites/wordpress/SearchReplacerWPDatabaseDomain.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "appState"
+  | "desktopShell"
+  | "errorHandler"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteQueue"
+  | "userData"
+  | "wpCli"
+>;
+
+/** Domains, or localhost with a port, without protocol and trailing slash. */
+export interface DomainPair {
+  old: string;
+  new: string;
+}
+
+interface MoveOptions {
+  silent: boolean;
+  updateSite: boolean;
+  desiredProtocol: Protocol | undefined;
+}
+
+/** Holds the sites that may have a new address, but still the old one in their content, by their ids. */
+const unfinishedMoves = "unfinished-moves";
+
+/** The options in which WordPress keeps where it is. */
+const addressNames = ["home", "siteurl"] as const;
+type AddressName = (typeof addressNames)[number];
+
+interface StoredAddresses extends Record<AddressName, string> {
+  site: Site;
+  tablePrefix: string;
+  siteDatabase: Pick<Services["siteDatabase"], "runQuery">;
+}
+
+/** Moves sites from one domain to another. */
+export class ChangeSiteDomainService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "ChangeSiteDomainService" });
+  }
+
+  listen(): void {
+    const { messages } = this.#services.desktopShell;
+    messages.on("changeSiteDomain", (_event, ...request: IpcEvents["changeSiteDomain"]) => {
+      void this.#changeForUser(...request);
+    });
+    messages.on("changeSiteDomainToHost", () => void this.#changeSelectedSiteToHost());
+    messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#finishMove(id));
+    HooksMain.addAction("siteDeleted", (siteId) => this.#forgetMove(siteId));
+  }
+
+  /**
+   * Done when the site's WordPress has moved too. `site` takes the new domain, also when it is not stored. After a
+   * failure the site has its old domain, so that a second try finds what the first one has left.
+   */
+  async change(
+    site: Site,
+    domains: DomainPair,
+    silent = false,
+    updateSite = true,
+    desiredProtocol?: Protocol,
+  ): Promise<void> {
+    await this.#services.siteQueue.run(site.id, async () => {
+      this.#announce("updateSiteStatus", site.id, "provisioning");
+      try {
+        // With a protocol, addresses that have the right domain may still have to change.
+        if (domains.old !== domains.new || desiredProtocol) {
+          const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
+          await (updateSite ? this.#whileUnfinished(site, move) : move());
+        }
+      } finally {
+        if (!silent) this.#showRunning(site);
+      }
+    });
+  }
+
+  /** Moves the addresses that WordPress has stored to the host under which the site answers. */
+  async changeSiteDomainToHost(givenSite?: Site | null): Promise<void> {
+    const site = givenSite ?? this.getSelectedSite();
+    if (!site) return;
+    await this.#services.siteQueue.run(site.id, async () => {
+      await this.#showMessage(site, async () => {
+        if (findWpConfig(site)) await this.#moveToHost(site);
+        this.#forgetMove(site.id);
+      });
+      this.#showRunning(site);
+    });
+  }
+
+  /** With one, WordPress would put together addresses with two slashes. */
+  async removeTrailingSlashFromHomeAndSiteurl(stored: StoredAddresses): Promise<void> {
+    for (const name of addressNames) {
+      if (stored[name].endsWith("/")) await writeAddress(stored, name, stored[name].slice(0, -1));
+    }
+  }
+
+  /** Certificates are for domains, so at localhost there is none. */
+  requiresProtocolChange(url: string): boolean {
+    return Boolean(globalThis.localhostRouting) && !url.startsWith("http:");
+  }
+
+  /** The one that the main window shows, if it runs. */
+  getSelectedSite(): Site | null {
+    const { selectedSites, siteStatuses } = this.#services.appState.getState();
+    const [siteId] = selectedSites;
+    return siteId && siteStatuses[siteId] === "running" ? this.#services.siteData.getSite(siteId) : null;
+  }
+
+  async #changeForUser(...[{ id }, domains, silent, updateSite]: IpcEvents["changeSiteDomain"]): Promise<void> {
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
+    try {
+      await siteQueue.run(id, async () => {
+        const site = findSite(siteData, id);
+        if (!isHostName(domains.new)) throw new Error(`"${domains.new}" can't be the domain of a site.`);
+        if (globalThis.localhostRouting) throw new Error('Domains only change in the router mode "Site domains".');
+        if (!siteProcessManager.hasRunningProcess(site)) {
+          throw new Error("The site has to run, since the addresses in its database change too.");
+        }
+        // What has been on the screen for a while may name an earlier one.
+        const ownDomains = { old: site.domain, new: domains.new };
+        await this.#showMessage(site, () => this.change(site, ownDomains, silent ?? false, updateSite ?? true));
+      });
+    } catch (error) {
+      const site = siteData.getSite(id);
+      const outcome = site ? `\n\nThe domain of "${site.name}" is ${site.domain}.` : "";
+      const reason = error instanceof Error ? error.message : String(error);
+      this.#showFailure(error, "Uh-oh! Unable to change site domain.", reason + outcome);
+    }
+  }
+
+  async #changeSelectedSiteToHost(): Promise<void> {
+    const siteId = this.getSelectedSite()?.id;
+    if (siteId) await this.#changeToHostInTurn(siteId, "Uh-oh! Unable to change site domain to host.");
+  }
+
+  /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
+  async #finishMove(siteId: string): Promise<void> {
+    const isUnfinished = () => siteId in this.#readUnfinishedMoves();
+    const failureTitle = "Uh-oh! Unable to finish the change of a site domain.";
+    await this.#changeToHostInTurn(siteId, failureTitle, isUnfinished);
+  }
+
+  async #changeToHostInTurn(siteId: string, failureTitle: string, isWanted = () => true): Promise<void> {
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
+    try {
+      await siteQueue.run(siteId, async () => {
+        // While it waited for its turn, the site may have moved, stopped or gone.
+        const site = siteData.getSite(siteId);
+        if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
+      });
+    } catch (error) {
+      this.#announce("updateSiteStatus", siteId, "running");
+      this.#showFailure(error, failureTitle, describeError(error));
+    }
+  }
+
+  /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
+  async #whileUnfinished({ id }: Site, move: () => Promise<void>): Promise<void> {
+    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [id]: true });
+    let isDone = false;
+    try {
+      await move();
+      isDone = true;
+    } finally {
+      if (isDone || !globalThis.quitFlags.willQuitApp) this.#forgetMove(id);
+    }
+  }
+
+  #readUnfinishedMoves(): Record<string, true> {
+    return this.#services.userData.get<Record<string, true>>(unfinishedMoves, {});
+  }
+
+  #forgetMove(siteId: string): void {
+    const { userData } = this.#services;
+    const { [siteId]: move, ...others } = this.#readUnfinishedMoves();
+    if (!move) return;
+    if (Object.keys(others).length > 0) userData.set(unfinishedMoves, others);
+    else userData.remove(unfinishedMoves);
+  }
+
+  #showFailure(error: unknown, dialogTitle: string, dialogMessage: string): void {
+    // The databases of sites end with the application, and nobody is there to read of it.
+    if (globalThis.quitFlags.willQuitApp) this.#logger.warn(dialogTitle, { error });
+    else this.#services.errorHandler.handleError({ error, dialogTitle, dialogMessage });
+  }
+
+  async #moveToHost(site: Site): Promise<void> {
+    const stored = await this.#readAddresses(site);
+    for (const name of addressNames) {
+      if (URL.parse(stored[name])?.host) continue;
+      throw new Error(
+        `WP-CLI is not returning a valid '${name}' option from WordPress. Please verify that there are not any PHP errors on the site.`,
+      );
+    }
+    await this.removeTrailingSlashFromHomeAndSiteurl(stored);
+
+    const desiredProtocol = globalThis.localhostRouting ? "http" : undefined;
+    const wrongAddresses = [stored.home, stored.siteurl].filter(
+      (address) => getPlace(address, site) !== site.host || this.requiresProtocolChange(address),
+    );
+    // Most often both have the same host, whose addresses all move at once.
+    const oldHosts = new Set(wrongAddresses.map((address) => getPlace(address, site)));
+    for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
+    if (oldHosts.size > 0) this.#announce(routerIpcEvents.RESTART, true);
+  }
+
+  async #move(site: Site, domains: DomainPair, options: MoveOptions): Promise<void> {
+    const { siteData } = this.#services;
+    const { domain, multiSiteDomains } = site;
+    const movedDomains = multiSiteDomains?.map((address) => moveAddress(address, domains.old, domains.new));
+    const isStored = options.updateSite && !globalThis.localhostRouting;
+    const startMs = performance.now();
+    const setDomain = (members: Pick<SiteJSON, "domain" | "multiSiteDomains">) => {
+      // Fails when another site has the domain.
+      if (isStored) siteData.updateSite(site.id, members);
+      Object.assign(site, members);
+      this.#announce(routerIpcEvents.RESTART, !options.silent);
+    };
+
+    setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
+    const results = await Promise.allSettled([
+      this.#moveContent(site, domains, options.desiredProtocol),
+      HooksMain.doActions("changeSiteDomain", site, domains.old, domains.new),
+    ]);
+    const failures = results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
+    // An add-on that fails does not hold the site back.
+    const ownFailure = failures.find((error) => !(error instanceof HookError));
+    if (ownFailure) {
+      // What the end of the application cuts short is finished at the site's next start.
+      if (!globalThis.quitFlags.willQuitApp) setDomain({ domain, multiSiteDomains });
+      throw ownFailure;
+    }
+    const durationMs = Math.round(performance.now() - startMs);
+    this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
+    if (isStored) {
+      X509CertService.removeSiteCert(domains.old);
+      this.#announce("siteCertTrusted", site, false);
+    }
+    if (failures.length > 0) throw failures[0];
+  }
+
+  async #moveContent(site: Site, domains: DomainPair, desiredProtocol?: Protocol): Promise<void> {
+    if (!findWpConfig(site)) return;
+    await this.#services.siteDatabase.waitForDB(site);
+    // Before WordPress is installed there are none.
+    const stored = await this.#readAddresses(site).catch(() => null);
+    const change = { site, oldDomain: domains.old, newDomain: domains.new, desiredProtocol };
+    const database = new SearchReplacerWPDatabaseDomain(this.#services, change);
+    const writeAddresses = async (edit: (address: string) => string) => {
+      for (const name of addressNames) if (stored) await writeAddress(stored, name, edit(stored[name]));
+    };
+    let addonFailure: unknown;
+    try {
+      // The search passes over capitals, so these two move last. Until then they tell where the rest comes from.
+      await writeAddresses((address) => address.replace(/^https?/, (protocol) => protocol.toUpperCase()));
+      // In this order, since WP-CLI does not work while the configuration names a domain that the database lacks.
+      await database.run().catch((error: unknown) => {
+        if (!(error instanceof HookError)) throw error;
+        addonFailure = error;
+      });
+      await new SearchReplacerWPConfigDomain(change).run();
+      await writeAddresses((address) => database.replaceAddress(address));
+    } catch (error) {
+      // Whatever has moved already, with these WordPress answers where it did, and a second try finds it there.
+      await writeAddresses((address) => address).catch(() => {});
+      throw error;
+    }
+    if (addonFailure) throw addonFailure;
+  }
+
+  async #readAddresses(site: Site): Promise<StoredAddresses> {
+    const { siteDatabase } = this.#services;
+    const tablePrefix = await siteDatabase.getTablePrefix(site);
+    const table = quoteName(`${tablePrefix}options`);
+    const read = async (name: AddressName) => {
+      const query = `SELECT option_value FROM ${table} WHERE option_name = '${name}' LIMIT 1`;
+      // A move that was cut short has left capitals.
+      return (await siteDatabase.runQuery(site, query)).replace(/^https?/i, (protocol) => protocol.toLowerCase());
+    };
+    return { site, tablePrefix, siteDatabase, home: await read("home"), siteurl: await read("siteurl") };
+  }
+
+  /** The site's page says meanwhile what goes on. */
+  async #showMessage({ id }: Site, task: () => Promise<void>): Promise<void> {
+    this.#announce("updateSiteMessage", id, "Changing Site Domain");
+    try {
+      await task();
+    } finally {
+      this.#announce("updateSiteMessage", id, null);
+    }
+  }
+
+  /** The window also looks again whether the site's addresses are right. */
+  #showRunning({ id }: Site): void {
+    this.#announce("updateSiteStatus", id, "running");
+    this.#announce("refreshTroubleshootingBar");
+  }
+
+  /** Whoever acts on the news waits for its turn. */
+  readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
+    this.#services.siteQueue.leave(() => this.#services.sendIPCEvent(channel, ...args));
+}
+
+async function writeAddress(
+  { site, tablePrefix, siteDatabase }: StoredAddresses,
+  name: AddressName,
+  address: string,
+): Promise<void> {
+  const table = quoteName(`${tablePrefix}options`);
+  const value = quoteText(address);
+  await siteDatabase.runQuery(site, `UPDATE ${table} SET option_value = ${value} WHERE option_name = '${name}'`);
+}
+
+/** Below the site's own host this is the host alone: WordPress may have a folder for itself, and stays in it. */
+function getPlace(address: string, { host }: Site): string {
+  const place = address.replace(/^https?:\/\//, "").replace(/\/$/, "");
+  return place.startsWith(`${host}/`) ? host : place;
+}

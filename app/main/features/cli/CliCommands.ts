@@ -1,0 +1,102 @@
+import type { CliBulkResult, CliSite } from "../../../shared/cli/records.ts";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { createSite, type CreateSiteCollaborators } from "./createSite.ts";
+import { toCliSite, toCliSiteDetail } from "./toCliSite.ts";
+
+export type CommandCollaborators = Pick<Services, "siteData" | "siteProcessManager" | "siteQueue"> &
+  CreateSiteCollaborators;
+
+/** In all others but "running" something is at work on the site, and its servers must not end under it. */
+const startableStatuses: SiteStatus[] = ["halted", "stalled", "provisioning_error", "wordpress_install_error"];
+
+/** The commands that have one answer. They do what the same buttons in the window do. */
+export class CliCommands {
+  readonly #services: CommandCollaborators;
+
+  constructor(services: CommandCollaborators) {
+    this.#services = services;
+  }
+
+  async run(cmd: string, [argument]: string[], flags: Record<string, unknown>): Promise<unknown> {
+    switch (cmd) {
+      case "list":
+        return this.#list(flags);
+      case "info": {
+        const site = this.resolveSite(argument);
+        return describe(site, this.#services.siteProcessManager.getSiteStatus(site), flags);
+      }
+      case "new":
+        return await createSite(argument, flags, this.#services);
+      case "start": {
+        const site = this.resolveSite(argument);
+        await this.#change(site, async (status) => {
+          if (status !== "running") await this.#services.siteProcessManager.start(site);
+        });
+        return { id: site.id, name: site.name, status: "starting" };
+      }
+      case "stop": {
+        const site = this.resolveSite(argument);
+        await this.#change(site, () => this.#services.siteProcessManager.stop(site));
+        return { id: site.id, name: site.name, status: "stopping" };
+      }
+      case "start-all":
+        return await this.#changeAll("started", startableStatuses, (ids) =>
+          this.#services.siteProcessManager.startSites(ids),
+        );
+      case "stop-all":
+        return await this.#changeAll("stopped", ["running"], (ids) => this.#services.siteProcessManager.stopSites(ids));
+      default:
+        throw new Error(`Unknown command: ${cmd}`);
+    }
+  }
+
+  /** By its name, or else by its id. */
+  resolveSite(nameOrId: string | undefined): Site {
+    if (!nameOrId) throw new Error("A site name is required.");
+    const sites = Object.values(this.#services.siteData.getSites());
+    const site = sites.find(({ name }) => name === nameOrId) ?? sites.find(({ id }) => id === nameOrId);
+    if (!site) throw new Error(`No site found matching "${nameOrId}".`);
+    return site;
+  }
+
+  #list(flags: Record<string, unknown>): CliSite[] {
+    const { siteData, siteProcessManager } = this.#services;
+    const statuses = siteProcessManager.getSiteStatuses();
+    return Object.values(siteData.getSites()).map((site) => describe(site, statuses[site.id] ?? "halted", flags));
+  }
+
+  /** Waits for its turn. Some work on a site takes none and shows only in the site's status. */
+  async #change(site: Site, change: (status: SiteStatus) => Promise<void>): Promise<void> {
+    const { siteProcessManager, siteQueue } = this.#services;
+    await siteQueue.run(site.id, async () => {
+      const status = siteProcessManager.getSiteStatus(site);
+      if (status !== "running" && !startableStatuses.includes(status)) {
+        throw new Error(`Site "${site.name}" is busy (${siteStatusText(status)}). Try again when that is done.`);
+      }
+      await change(status);
+    });
+  }
+
+  async #changeAll(
+    action: "started" | "stopped",
+    changeableStatuses: SiteStatus[],
+    change: (siteIds: string[]) => Promise<void>,
+  ): Promise<CliBulkResult[]> {
+    const { siteData, siteProcessManager } = this.#services;
+    const statuses = siteProcessManager.getSiteStatuses();
+    const results = Object.values(siteData.getSites()).map(({ id, name }): CliBulkResult => {
+      const status = statuses[id] ?? "halted";
+      return changeableStatuses.includes(status) ? { id, name, action } : { id, name, action: "skipped", status };
+    });
+    const siteIds = results.filter((result) => result.action === action).map(({ id }) => id);
+    if (siteIds.length > 0) await change(siteIds);
+    return results;
+  }
+}
+
+function describe(site: Site, status: string, { full }: Record<string, unknown>): CliSite {
+  return full ? toCliSiteDetail(site, status) : toCliSite(site, status);
+}

@@ -1,0 +1,69 @@
+import { randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { chmodSync, lstatSync, readdirSync, rmSync } from "node:fs";
+import { connect, type Server } from "node:net";
+import { join } from "node:path";
+import type { Logger } from "../../../shared/logging.ts";
+
+interface Surroundings {
+  tempDir: string;
+  logger: Logger;
+}
+
+const isWindows = process.platform === "win32";
+
+/** Lets the server listen where only this user can reach it, and gives the path. Clients read it from a record. */
+export async function openCliSocket(server: Server, { tempDir, logger }: Surroundings): Promise<string> {
+  const toPath = (name: string) => (isWindows ? `\\\\.\\pipe\\${name}` : join(tempDir, `${name}.sock`));
+  const commonPath = toPath("orvel-cli");
+  try {
+    if (!isWindows) await removeStaleSockets(tempDir, logger);
+    return await listenAt(server, commonPath, logger);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+  }
+  // Another user has the common place, or another edition that runs. A name that they could guess would be taken too.
+  return await listenAt(server, toPath(`orvel-cli-${randomBytes(6).toString("hex")}`), logger);
+}
+
+async function listenAt(server: Server, path: string, logger: Logger): Promise<string> {
+  const previousMask = process.umask(0o077);
+  try {
+    server.listen(path);
+  } finally {
+    process.umask(previousMask);
+  }
+  await once(server, "listening");
+  try {
+    if (!isWindows) chmodSync(path, 0o600);
+  } catch (error) {
+    logger.warn("Failed to restrict CLI socket permissions", { error });
+  }
+  return path;
+}
+
+/** A socket outlives an application that was killed, and nobody can listen where one lies. */
+async function removeStaleSockets(folder: string, logger: Logger): Promise<void> {
+  try {
+    for (const name of readdirSync(folder)) {
+      if (!/^orvel-cli(-[0-9a-f]{12})?\.sock$/.test(name)) continue;
+      const path = join(folder, name);
+      const isOurs = lstatSync(path, { throwIfNoEntry: false })?.uid === process.getuid!();
+      if (isOurs && !(await isAnswered(path))) rmSync(path, { force: true });
+    }
+  } catch (error) {
+    logger.warn("Failed to remove stale CLI sockets", { error });
+  }
+}
+
+async function isAnswered(path: string): Promise<boolean> {
+  const connection = connect(path);
+  try {
+    await once(connection, "connect");
+    return true;
+  } catch {
+    return false;
+  } finally {
+    connection.destroy();
+  }
+}

@@ -1,0 +1,151 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
+import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { CloneSiteService } from "./CloneSiteService.ts";
+
+let workshop: SiteWorkshop;
+let services: Services;
+let service: CloneSiteService;
+let source: Site;
+const stages: string[] = [];
+/** The step that fails, and what all steps have done. */
+let failingStep: string | undefined;
+const steps: string[] = [];
+/** What the copy's database has. */
+let tables: string;
+/** Done when the user has let the copy into the hosts file. */
+let domain: Promise<void>;
+
+beforeEach(() => {
+  workshop = new SiteWorkshop();
+  failingStep = undefined;
+  tables = "wp_options";
+  domain = Promise.resolve();
+  steps.length = stages.length = 0;
+  const step = (name: string) => async (_site?: Site, file?: string) => {
+    steps.push(name);
+    if (name === "dump") writeFileSync(file!, "");
+    if (name === failingStep) throw new Error(`No ${name}.`);
+  };
+  services = Object.create(workshop.services, {
+    siteProvisioner: { value: { startNewSite: step("start"), openDomain: () => domain } },
+    siteDatabase: { value: { dumpServer: step("dump"), runQuery: async () => tables } },
+    importSQLFile: { value: step("import") },
+    changeSiteDomain: { value: { changeSiteDomainToHost: step("addresses") } },
+    deleteSite: { value: new DeleteSiteService(workshop.services) },
+  }) as Services;
+  Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
+  service = new CloneSiteService(services, {
+    trackEventWithStatus: (event) => (stage) => void stages.push(`${event} ${stage}`),
+  });
+  source = workshop.addSite("bakery");
+  workshop.running.add(source.id);
+  workshop.write({ [join(source.longPath, "app/public/index.php")]: "" });
+});
+afterEach(() => workshop.close());
+
+const clone = (newSiteName: string) => service.cloneSite({ site: source, newSiteName });
+const getSites = () => Object.values(workshop.services.siteData.getSites());
+
+test("copies get domains and folders of their own, each with the first free number", async () => {
+  workshop.addSite("a", { domain: "My-Shop-2.local" });
+  workshop.addSite("b", { domain: "www.my-shop-2-1.local" });
+  // Left behind by a site that was deleted without its files.
+  mkdirSync(join(workshop.folder, "home", "Orvel Sites", "anns"), { recursive: true });
+  const names = ["My Shop 2", `"Ann's" $()`, "anns"];
+  const copies = await Promise.all(names.map(clone));
+  expect(copies.map(({ name, domain, path }) => [name, domain, path])).toEqual([
+    ["My Shop 2", "my-shop-2-2.local", join("~", "Orvel Sites", "my-shop-2")],
+    [`"Ann's" $()`, "anns.local", join("~", "Orvel Sites", "anns-1")],
+    ["anns", "anns-1.local", join("~", "Orvel Sites", "anns-2")],
+  ]);
+});
+
+test.each([
+  ["without a letter", "🍞 -", "needs a letter"],
+  ["too long for a domain", "x".repeat(254), "can't be the domain"],
+])("a name %s is refused before anything happens", async (_case, name, reason) => {
+  await expect(clone(name)).rejects.toThrow(reason);
+  expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to clone site. Error: ")]);
+  expect([getSites().length, workshop.news, steps]).toEqual([1, [], []]);
+});
+
+test.each([
+  ["fresh", { remoteBackups: { other: 1 } }],
+  ["share", { orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } }],
+])("with a %s history of backups a copy has what is its own", async (backupHistory, backups) => {
+  const { siteData, userData } = workshop.services;
+  userData.set("settings-new-site-defaults", { backupHistory });
+  const kept = { multiSiteDomains: ["http://bakery.local"], xdebugEnabled: true };
+  const record = { ...kept, orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } };
+  const services = { php: { version: "8.2.37", ports: { cgi: [10_000] } } };
+  siteData.updateSite(source.id, { ...record, liveLinkSettings: { on: true }, services });
+  HooksMain.addFilter("updateCloneSiteMetadata", (copy) => {
+    (copy as Site).workspace = "changed";
+    return {};
+  });
+  const { id, services: ownServices, ...copy } = (await clone("Copy")).toJSON();
+  expect(copy).toEqual({
+    ...kept,
+    ...backups,
+    name: "Copy",
+    domain: "copy.local",
+    path: join("~", "Orvel Sites", "copy"),
+    ports: {},
+    workspace: "changed",
+  });
+  expect([id === source.id, ownServices.php!.ports]).toEqual([false, undefined]);
+  expect(siteData.getSite(source.id)).toMatchObject({ ...record, services });
+});
+
+test.each(["dump", "start", "import", "addresses"])(
+  "when the step %s fails, the copy goes and its source stays as it is",
+  async (name) => {
+    failingStep = name;
+    await expect(clone("Copy")).rejects.toThrow(`No ${name}.`);
+    expect(getSites()).toEqual([source]);
+    expect(existsSync(join(workshop.folder, "home", "Orvel Sites", "copy"))).toBe(false);
+    expect(readdirSync(join(workshop.folder, "data", "run"))).toEqual([]);
+    expect([workshop.running.has(source.id), existsSync(join(source.paths.webRoot, "index.php"))]).toEqual([
+      true,
+      true,
+    ]);
+    expect(workshop.errors).toEqual([`Uh-oh! Unable to clone site. Error: No ${name}.`]);
+    expect(stages).toEqual(["v2_site_clone start", "v2_site_clone failure"]);
+    expect(workshop.services.userData.get("unfinished-sites")).toBeUndefined();
+  },
+);
+
+test("a site whose WordPress is not installed yet can be copied", async () => {
+  tables = "";
+  await clone("Copy");
+  expect(steps).toEqual(["dump", "start", "import"]);
+});
+
+test("what the application's end cuts short goes at its next start", async () => {
+  failingStep = "import";
+  globalThis.quitFlags.willQuitApp = true;
+  await expect(clone("Copy")).rejects.toThrow("No import.");
+  expect([getSites().length, workshop.errors]).toEqual([2, []]);
+  globalThis.quitFlags.willQuitApp = false;
+  await new UnfinishedSites(services).removeLeftovers();
+  expect(getSites()).toEqual([source]);
+  expect(workshop.trashed).toEqual([join(workshop.folder, "home", "Orvel Sites", "copy")]);
+});
+
+test("while the user is asked for a password, the copy is already there to stay", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  domain = promise;
+  const cloning = clone("Copy");
+  await expect.poll(() => steps.at(-1)).toBe("addresses");
+  await expect.poll(() => workshop.services.userData.get("unfinished-sites")).toBeUndefined();
+  expect(stages).toEqual(["v2_site_clone start"]);
+  resolve();
+  await cloning;
+});

@@ -1,0 +1,230 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { type OrvelSettings, readSettings } from "../../../shared/constants/settings.ts";
+import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
+import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
+import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { IpcEvents } from "../../../shared/ipc/messages.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
+import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
+import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
+import { isNews } from "../../platform/downloads/isNews.ts";
+import { Phases } from "../../../node/Phases.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
+import { copySiteFolder } from "./copySiteFolder.ts";
+import { DatabaseCopy } from "./DatabaseCopy.ts";
+import { separateWordPress } from "./separateWordPress.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "browserManager"
+  | "changeSiteDomain"
+  | "deleteSite"
+  | "desktopShell"
+  | "importSQLFile"
+  | "multiSite"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "unfinishedSites"
+  | "userData"
+  | "wpCli"
+>;
+
+type CloneRequest = IpcEvents["sites:clone"][0];
+type NewSiteDefaults = OrvelSettings["new-site-defaults"];
+
+/** Makes copies of sites, with all of their content, under new names. */
+export class CloneSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
+
+  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "CloneSiteService" });
+  }
+
+  listen(): void {
+    this.#services.desktopShell.messages.on("sites:clone", (_event, request: CloneRequest) => {
+      // The user has seen why it failed.
+      this.cloneSite(request).catch(() => {});
+    });
+  }
+
+  /** Done when the copy runs. The site may be in use meanwhile. A failure is shown to the user before it reaches the caller. */
+  async cloneSite({ site: { id }, newSiteName }: CloneRequest): Promise<Site> {
+    const { desktopShell, siteData, siteQueue, unfinishedSites } = this.#services;
+    try {
+      await unfinishedSites.removeLeftovers();
+      const copyId = createShortId();
+      return await siteQueue.run(copyId, async () => {
+        // From here on until the copy is registered nothing may wait, so that no other one takes its domain or folder.
+        const source = findSite(siteData, id);
+        const copy = this.#createRecord(source, copyId, newSiteName);
+        HooksMain.applyFilters("updateCloneSiteMetadata", copy);
+        checkSiteFolder(copy.path, Object.values(siteData.getSites()));
+        return await this.#clone(source, copy);
+      });
+    } catch (error) {
+      this.#logger.error("Unable to clone site.", { error });
+      if (isNews(error)) {
+        const reason = error instanceof Error ? error.message : JSON.stringify(error);
+        desktopShell.dialogs.showErrorBox("Uh-oh! Unable to clone site.", `Error: ${reason}`);
+      }
+      throw error;
+    }
+  }
+
+  /** The nice name under the user's top-level domain, with a number when another site has that. */
+  checkAndCreateSiteDomain(niceName: string, { tld }: NewSiteDefaults): string {
+    const sites = Object.values(this.#services.siteData.getSites());
+    const domains = new Set(sites.map(({ domain }) => toComparableDomain(domain)));
+    return findFree(niceName, (name) => !domains.has(toComparableDomain(name + tld))) + tld;
+  }
+
+  /** A folder of that name among the user's sites, with a number when there is one already. */
+  checkAndCreateSitePath(niceName: string, { sitesPath }: NewSiteDefaults): string {
+    const sites = Object.values(this.#services.siteData.getSites());
+    const isFree = (path: string) => !existsSync(path) && sites.every(({ longPath }) => longPath !== path);
+    return join(
+      sitesPath,
+      findFree(niceName, (name) => isFree(formatHomePath(join(sitesPath, name)))),
+    );
+  }
+
+  finishCloningSite(site: Site): void {
+    announceNewSite(this.#services, site);
+  }
+
+  #createRecord(source: Site, id: string, name: string): Site {
+    const { siteData, userData } = this.#services;
+    const defaults = readSettings(userData, "new-site-defaults");
+    const niceName = formatSiteNicename(name);
+    if (!niceName) throw new Error(`A site can't be named "${name}". It needs a letter from A to Z or a digit.`);
+    const copy = findSite(siteData, source.id);
+    copy.id = id;
+    copy.name = name;
+    copy.domain = this.checkAndCreateSiteDomain(niceName, defaults);
+    copy.path = this.checkAndCreateSitePath(niceName, defaults);
+    delete copy.liveLinkSettings;
+    if (defaults.backupHistory === "fresh") {
+      delete copy.orvelBackupRepoID;
+      delete copy.remoteBackups?.resticRepoId;
+    }
+    // Until it has its own ones, the copy's visitors would get to the source.
+    for (const service of Object.values(copy.services)) delete service.ports;
+    return copy;
+  }
+
+  async #clone(source: Site, copy: Site): Promise<Site> {
+    const { siteData, siteQueue, unfinishedSites } = this.#services;
+    const track = this.#analytics.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
+    track("start");
+    try {
+      const { domain } = await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
+        siteData.addSite(copy.id, copy);
+        return await this.#fill(source, copy, newPlaces);
+      });
+      // This may wait long for the user's password. They can work with the copy meanwhile, so it has to stay.
+      await domain;
+      // Its ports have come meanwhile.
+      const finished = findSite(siteData, copy.id);
+      siteQueue.leave(() => this.finishCloningSite(finished));
+      track("success");
+      return finished;
+    } catch (error) {
+      track("failure");
+      throw error;
+    }
+  }
+
+  async #fill(source: Site, copy: Site, newPlaces: string[]): Promise<{ domain: Promise<void> }> {
+    try {
+      return await this.#copyContent(source, copy, newPlaces);
+    } catch (error) {
+      // The next start of the application removes it.
+      if (globalThis.quitFlags.willQuitApp) throw error;
+      await this.#removeCopy(copy, newPlaces);
+      this.#services.sendIPCEvent("goToRoute", `/main/site-info/${source.id}`);
+      throw error;
+    }
+  }
+
+  /** `domain` is done when browsers find the copy. */
+  async #copyContent(source: Site, copy: Site, newPlaces: string[]): Promise<{ domain: Promise<void> }> {
+    const { sendIPCEvent, siteData, siteProvisioner, siteQueue, sitesOrganization } = this.#services;
+    const phases = new Phases(performance.now());
+    sitesOrganization.moveSitesToGroup([copy.id], defaultGroupId, true);
+    sendIPCEvent("selectSite", copy.id, true, true);
+    sendIPCEvent("updateSiteStatus", copy.id, "provisioning");
+    sendIPCEvent("updateSiteMessage", copy.id, "Copying site files");
+    const databases = new DatabaseCopy(this.#services, source, copy);
+    // They come first, so that the uploads that they name are all among the files.
+    await databases.take();
+    phases.done("dump");
+    await copySiteFolder(source, copy);
+    // A deletion that has begun meanwhile may have taken away files before their turn.
+    await siteQueue.run(source.id, async () => findSite(siteData, source.id));
+    phases.done("files");
+
+    await siteProvisioner.startNewSite(copy, newPlaces);
+    phases.done("services");
+    const domain = siteProvisioner.openDomain();
+    sendIPCEvent("updateSiteMessage", copy.id, "Copying site database");
+    await databases.give();
+    phases.done("database");
+    await this.#moveWordPress(source, copy);
+    phases.done("addresses");
+    this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
+    return { domain };
+  }
+
+  /** Makes the content that the copy has got its own. */
+  async #moveWordPress(source: Site, copy: Site): Promise<void> {
+    const { changeSiteDomain, multiSite, siteDatabase } = this.#services;
+    await separateWordPress(this.#services, source, copy);
+    // Before WordPress is installed it has no addresses.
+    if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
+    await changeSiteDomain.changeSiteDomainToHost(copy);
+    if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
+  }
+
+  async #removeCopy(copy: Site, newPlaces: string[]): Promise<void> {
+    const { deleteSite, siteData } = this.#services;
+    try {
+      const site = siteData.getSite(copy.id);
+      // When its servers don't start, it is gone already.
+      if (site) await deleteSite.removeSite(site, newPlaces);
+    } catch (error) {
+      this.#logger.error("An unfinished copy of a site could not be removed.", { error });
+    }
+  }
+}
+
+function findFree(name: string, isFree: (name: string) => boolean): string {
+  if (isFree(name)) return name;
+  let number = 1;
+  while (!isFree(`${name}-${number}`)) number++;
+  return `${name}-${number}`;
+}
+
+function describeForAnalytics({ environment, multiSite, services }: Site) {
+  const { phpVersion, webServer, database } = VuzererorServiceSharedUtils.getNewSiteValuesFromService(services);
+  const { binVersion: mysqlVersion } = VuzererorServiceSharedUtils.getServiceSettingValueDetails(database);
+  return { phpVersion, webServer, mysqlVersion, environment, multiSite };
+}

@@ -1,0 +1,57 @@
+import { existsSync } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Site } from "../../../shared/models/Site.ts";
+import { copyDirectory } from "../../../node/files/copyDirectory.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+
+type Collaborators = Pick<Services, "importSQLFile" | "siteData" | "siteDatabase" | "siteProcessManager" | "siteQueue">;
+
+/** Carries the databases of a site over to its copy. On the way they lie with the data of the copy's servers. */
+export class DatabaseCopy {
+  readonly #services: Collaborators;
+  readonly #source: Site;
+  readonly #copy: Site;
+  readonly #folder: string;
+  readonly #dump: string;
+  readonly #files: string;
+
+  constructor(services: Collaborators, source: Site, copy: Site) {
+    this.#services = services;
+    this.#source = source;
+    this.#copy = copy;
+    this.#folder = join(copy.paths.runData, "clone");
+    this.#dump = join(this.#folder, "databases.sql");
+    this.#files = join(this.#folder, "data");
+  }
+
+  /** Takes them as they are now. Meanwhile the source goes on, or stays as still as it is. */
+  async take(): Promise<void> {
+    const { siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
+    await siteQueue.run(this.#source.id, async () => {
+      // While this waited for its turn, the site may have gone.
+      const source = findSite(siteData, this.#source.id);
+      await mkdir(this.#folder, { recursive: true });
+      // The files of a running server change while they are copied, and then don't fit together.
+      if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);
+      else await copyDirectory(findDataFolder(source), this.#files);
+    });
+  }
+
+  /** Puts them into the copy, which runs, in the place of those that it has. */
+  async give(): Promise<void> {
+    if (existsSync(this.#dump)) await this.#services.importSQLFile(this.#copy, this.#dump);
+    else await this.#exchangeFiles();
+    await rm(this.#folder, { recursive: true });
+  }
+
+  async #exchangeFiles(): Promise<void> {
+    const { siteProcessManager } = this.#services;
+    await siteProcessManager.stop(this.#copy, {});
+    await rm(findDataFolder(this.#copy), { recursive: true });
+    await rename(this.#files, findDataFolder(this.#copy));
+    await siteProcessManager.start(this.#copy, false, true, false, false);
+  }
+}

@@ -1,0 +1,62 @@
+import { existsSync, statSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { dirname, join, relative, resolve } from "node:path";
+import type { Site } from "../../../shared/models/Site.ts";
+import { copyDirectory } from "../../../node/files/copyDirectory.ts";
+import { replaceInFileAsync } from "../../../node/files/replaceInFile.ts";
+import { holds, toRealPath } from "../../sites/registry/siteFolders.ts";
+
+/** What programs read for their settings, besides the templates of the site's servers. */
+const settingsFiles = [
+  "app/.envrc",
+  "app/wp-config.php",
+  "app/public/wp-config.php",
+  "app/public/.htaccess",
+  "app/public/.user.ini",
+];
+
+/** Copies the folder of a site, which may be in use. What leads from one place of it to another does so in the copy. */
+export async function copySiteFolder(source: Site, copy: Site): Promise<void> {
+  const [from, to] = [source.longPath, copy.longPath];
+  // Programs also know it by its real name.
+  const origins = [...new Set([from, toRealPath(from)])];
+  await copyDirectory(from, to, {
+    // The servers of the copy write their own.
+    isWanted: (path) => !holds(join(from, "logs"), path),
+    moveLink: (target, link) => {
+      const place = resolve(dirname(link), target);
+      const origin = origins.find((folder) => holds(folder, place));
+      const newPlace = origin === undefined ? place : join(to, relative(origin, place));
+      const isRight = resolve(to, relative(from, dirname(link)), target) === newPlace;
+      return isRight ? target : newPlace;
+    },
+  });
+  const places = [
+    ...origins.map((origin) => [origin, to] as const),
+    [source.paths.runData, copy.paths.runData] as const,
+  ];
+  for (const file of await listSettings(to)) await replacePlaces(file, places);
+}
+
+async function listSettings(folder: string): Promise<string[]> {
+  const templates = join(folder, "conf");
+  const templateNames = existsSync(templates) ? await readdir(templates, { recursive: true }) : [];
+  const files = [
+    ...settingsFiles.map((name) => join(folder, name)),
+    ...templateNames.map((name) => join(templates, name)),
+  ];
+  // A link may lead to what other sites use too.
+  const isOwn = (file: string) => holds(toRealPath(folder), toRealPath(file));
+  return files.filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile() && isOwn(file));
+}
+
+async function replacePlaces(file: string, places: (readonly [from: string, to: string])[]): Promise<void> {
+  // One character stands for a byte, so that all else stays as it is.
+  const toBytes = (text: string) => Buffer.from(text).toString("latin1");
+  const newPlaces = new Map(places.map(([from, to]) => [toBytes(from), toBytes(to)]));
+  const names = [...newPlaces.keys()].map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("|");
+  // The name of a folder may be the beginning or the end of another one's.
+  const pattern = new RegExp(`(?<![\\w.\\x80-\\xff-])(?:${names})(?![\\w.\\x80-\\xff-])`, "g");
+  const encodings = { encodingSrc: "latin1", encodingDest: "latin1" } as const;
+  await replaceInFileAsync(file, [[pattern, (name) => newPlaces.get(name)!]], encodings);
+}

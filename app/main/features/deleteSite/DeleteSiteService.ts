@@ -1,0 +1,258 @@
+import { existsSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { basename } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import type { IpcEvents } from "../../../shared/ipc/messages.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { resetWindowsPermissions } from "../../../node/elevation/resetWindowsPermissions.ts";
+import { findForeignContent, holds } from "../../sites/registry/siteFolders.ts";
+import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
+import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
+import { HostsFileService } from "../../sites/hostsFile/HostsFileService.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.ts";
+import { findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
+import { serviceDownloadsQueue } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
+import { runOnlyDatabase } from "./runOnlyDatabase.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "configTemplates"
+  | "desktopShell"
+  | "httpGateway"
+  | "orvelLogger"
+  | "router"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "vuzererorServices"
+> &
+  Partial<LaterServices>;
+
+interface LaterServices {
+  connectHistory: { deleteEventsForSite(siteId: string): void };
+}
+
+type DeleteSiteRequest = IpcEvents["deleteSite"][0];
+type DeleteSitesRequest = IpcEvents["deleteSites"][0];
+
+const trashAttempts = 4;
+const trashPauseMs = 250;
+
+/** Takes sites out of the application: their servers, their data, their names and, if wanted, their files. */
+export class DeleteSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
+  readonly #hostsFile: Pick<typeof HostsFileService, "maybeUpdate">;
+
+  constructor(
+    services: Collaborators,
+    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
+    hostsFile: Pick<typeof HostsFileService, "maybeUpdate"> = HostsFileService,
+  ) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#hostsFile = hostsFile;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "DeleteSiteService" });
+  }
+
+  listen(): void {
+    const { messages } = this.#services.desktopShell;
+    messages.on("deleteSite", (_event, request: DeleteSiteRequest) => void this.deleteSite(request));
+    messages.on("deleteSites", (_event, request: DeleteSitesRequest) => void this.deleteSites(request));
+  }
+
+  /** All at the same time. */
+  async deleteSites({ siteIds, trashFiles, updateHosts = true }: DeleteSitesRequest): Promise<void> {
+    await Promise.all(siteIds.map((id) => this.deleteSite({ site: { id }, trashFiles, updateHosts: false })));
+    if (updateHosts) void this.#updateHosts();
+  }
+
+  /** Waits for what is going on with the site. Never fails: the user sees why the site stays. */
+  async deleteSite({ site: { id }, trashFiles, updateHosts = true }: DeleteSiteRequest): Promise<void> {
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
+    const track = this.#analytics.trackEventWithStatus("v2_site_delete", { trashFiles });
+    track("start");
+    try {
+      findSite(siteData, id);
+      this.#cancelTransfers(id);
+      this.#showStatus(id, "deleting", "Deleting");
+      await siteQueue.run(id, async () => {
+        const site = siteData.getSite(id);
+        // A new site whose download was cancelled has gone by itself.
+        if (!site) return;
+        // What was going on until now has left another status.
+        this.#showStatus(id, "deleting", "Deleting");
+        await siteProcessManager.stop(site, {});
+        await this.#saveDatabase(site, trashFiles);
+        await this.#removeStoppedSite(site, trashFiles ? [site.longPath] : []);
+      });
+      if (updateHosts) await this.#updateHosts();
+      track("success");
+    } catch (error) {
+      this.#logger.warn("Unable to delete site.", { error });
+      track("failure");
+      await this.#reportFailure(id, error as NodeJS.ErrnoException);
+    }
+  }
+
+  /**
+   * In the site's turn: removes all that the application has of it, its database too, and moves these files and folders
+   * to the trash. A folder stands before what lies in it.
+   */
+  async removeSite(site: Site, trashedPaths: string[]): Promise<void> {
+    await this.#services.siteProcessManager.stop(site, {});
+    await this.#removeStoppedSite(site, trashedPaths);
+  }
+
+  async showWindowsAdminError(): Promise<void> {
+    await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
+      type: "warning",
+      title: "Could not set file permissions",
+      message: "Please run Orvel as Administrator",
+      buttons: ["OK"],
+      defaultId: 0,
+    });
+  }
+
+  /**
+   * Leaves a dump with the site's files, wherever they go. The last one won't do: it is as old as the last stop, and
+   * sites that end with the application make none.
+   */
+  async #saveDatabase(site: Site, trashFiles: boolean): Promise<void> {
+    const { desktopShell, siteDatabase } = this.#services;
+    const runData = findRunData(site);
+    if (!existsSync(findDataFolder(site))) return;
+    let isRunning = false;
+    try {
+      requireSiteFolder(site);
+      await runOnlyDatabase(this.#services, site, async () => {
+        isRunning = true;
+        await siteDatabase.dump(site);
+      });
+    } catch (error) {
+      // Whoever keeps the files counts on the dump among them, and can make room for it.
+      if (isRunning && !trashFiles) throw error;
+      // Nobody should have to keep a site because its database is broken.
+      this.#logger.warn("A site is deleted without a last dump.", { error });
+      await desktopShell.desktop.trashItem(runData);
+      desktopShell.dialogs.showErrorBox(
+        "Uh-oh! Unable to dump database.",
+        `The database of "${site.name}" is in the trash as it was, in the folder "${basename(runData)}".\n\n${(error as Error).message}`,
+      );
+    }
+  }
+
+  async #removeStoppedSite(site: Site, trashedPaths: string[]): Promise<void> {
+    const { connectHistory, router, sendIPCEvent, siteData, siteQueue, sitesOrganization } = this.#services;
+    const runData = findRunData(site);
+    const leftPaths: string[] = [];
+    for (const path of trashedPaths) {
+      // A folder that could not go keeps all that lies in it, and the user has been told of it once.
+      if (leftPaths.some((left) => holds(left, path))) continue;
+      if (!(await this.#moveToTrash(path, site))) leftPaths.push(path);
+    }
+    this.#logger.info(`Deleting ${runData}`);
+    for (const path of [runData, ...Object.values(findEntryScripts(site.id))]) {
+      await rm(path, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+        this.#logger.warn("Unable to delete site run data folder", { error }),
+      );
+    }
+    try {
+      router.remove(site.domain);
+    } catch (error) {
+      this.#logger.warn("Unable to remove route for site.", { error });
+    }
+    connectHistory?.deleteEventsForSite(site.id);
+    sendIPCEvent("unselectSite", site.id);
+    siteData.deleteSite(site.id);
+    sitesOrganization.deleteSitesFromGroups([site.id], true);
+    siteQueue
+      .leave(() => HooksMain.doActions("siteDeleted", site.id))
+      .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));
+  }
+
+  #cancelTransfers(siteId: string): void {
+    const { desktopShell, httpGateway } = this.#services;
+    // All sites share the queue, which knows for whom it is at work.
+    if (DownloaderQueue.getInstance(httpGateway, serviceDownloadsQueue).siteId === siteId) {
+      desktopShell.messages.emit(`downloaderQueue.${serviceDownloadsQueue}.cancel`);
+    }
+    desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
+  }
+
+  /** False when the files are still there. The deletion goes on all the same, and the user has been told. */
+  async #moveToTrash(path: string, site: Site): Promise<boolean> {
+    const { desktopShell, siteData } = this.#services;
+    if (!existsSync(path)) return true;
+    const otherSites = Object.values(siteData.getSites()).filter(({ id }) => id !== site.id);
+    const foreignContent = findForeignContent(path, otherSites);
+    if (foreignContent) {
+      this.#reportLeftFiles(path, site, `The folder also holds ${foreignContent}.`);
+      return false;
+    }
+    await resetWindowsPermissions(path);
+    for (let attempt = 1; ; attempt++) {
+      try {
+        this.#logger.debug(`Trashing ${path} Attempt number: ${attempt}`);
+        await desktopShell.desktop.trashItem(path);
+        this.#logger.debug(`Trashed ${path}`);
+        return true;
+      } catch (error) {
+        if (attempt === trashAttempts) {
+          this.#reportLeftFiles(path, site, (error as Error).message);
+          return false;
+        }
+        await delay(attempt * trashPauseMs);
+      }
+    }
+  }
+
+  #reportLeftFiles(path: string, { name }: Site, reason: string): void {
+    this.#logger.warn(`Could not trash ${path}`, { reason });
+    this.#services.desktopShell.dialogs.showErrorBox(
+      "Uh-oh! Unable to trash files.",
+      `The site "${name}" is deleted, but its files are still in ${path}.\n\n${reason}`,
+    );
+  }
+
+  async #reportFailure(siteId: string, error: NodeJS.ErrnoException): Promise<void> {
+    const { desktopShell, siteData, siteProcessManager } = this.#services;
+    const site = siteId && siteData.getSite(siteId);
+    if (!site) return;
+    this.#showStatus(siteId, siteProcessManager.hasRunningProcess(site) ? "running" : "halted", null);
+    if (process.platform === "win32" && error.code === "EPERM") await this.showWindowsAdminError();
+    else desktopShell.dialogs.showErrorBox("Uh-oh! Unable to delete site.", `${site.name}: ${error.message}`);
+  }
+
+  #showStatus(siteId: string, status: SiteStatus, label: string | null): void {
+    const { sendIPCEvent } = this.#services;
+    sendIPCEvent("updateSiteStatus", siteId, status);
+    sendIPCEvent("updateSiteMessage", siteId, label);
+  }
+
+  async #updateHosts(): Promise<void> {
+    try {
+      await this.#hostsFile.maybeUpdate();
+    } catch (error) {
+      this.#logger.warn("The hosts file still names a deleted site.", { error });
+    }
+  }
+}
+
+/** The folder with the data of its servers. */
+function findRunData({ id, paths }: Site): string {
+  // It is named after the site, and beside it lie those of all others.
+  if (!/^[\w-]+$/.test(id)) throw new Error(`"${id}" can't be the id of a site.`);
+  return paths.runData;
+}

@@ -1,0 +1,87 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { ExportSiteService } from "./ExportSiteService.ts";
+
+let workshop: SiteWorkshop;
+let service: ExportSiteService;
+let programs: Record<string, string>;
+const stages: string[] = [];
+const notifications: unknown[][] = [];
+let siteMessage: unknown;
+
+beforeEach(() => {
+  workshop = new SiteWorkshop();
+  for (const list of [stages, notifications]) list.length = 0;
+  programs = { mysqldump: "/mysqldump" };
+  // Writes its job into the archive. The filter says how it ends.
+  const workerPath = join(workshop.folder, "worker.mjs");
+  workshop.write({
+    [join(workshop.folder, "home", "notes")]: "",
+    [workerPath]: `import { writeFileSync } from "node:fs";
+      process.once("message", (job) => {
+        writeFileSync(job.outputPath, JSON.stringify(job));
+        process.send({ siteID: job.site.id, siteMessage: "Compressing files" }, () => process.exit(Number(job.filter)));
+      });`,
+  });
+  workshop.messages.on("revealInFinderNotification", (_event, ...notification) => notifications.push(notification));
+  workshop.messages.on("updateSiteMessage", (_event, _siteId, message) => (siteMessage = message));
+  workshop.messages.on("goToRoute", (_event, route: string) => workshop.news.push(route));
+  const services = Object.create(workshop.services, {
+    siteProcessManager: { value: { getSiteStatus: () => "halted" } },
+    vuzererorServices: { value: { getSiteServiceByRole: () => ({ bin: programs, configPath: "/config" }) } },
+  }) as Services;
+  const analytics = {
+    trackEventWithStatus: (event: string, properties?: object) => (stage?: string) =>
+      void stages.push(`${event} ${stage} ${JSON.stringify(properties)}`),
+  };
+  service = new ExportSiteService(services, analytics, workerPath);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  workshop.close();
+});
+
+test("a site becomes an archive, and its status is what it was", async () => {
+  const site = workshop.addSite("shop");
+  await service.exportSite({ site, outputPath: "~/My shop", filter: "0" });
+  const outputPath = join(workshop.folder, "home", "My shop.zip");
+  expect(JSON.parse(readFileSync(outputPath, "utf8"))).toEqual({
+    filter: "0",
+    site: site.toJSON(),
+    outputPath,
+    mysqlDumpPath: "/mysqldump",
+    dbConfigPath: "/config",
+  });
+  expect(workshop.news).toEqual(["/main/site-info/shop", "shop exporting", "shop halted"]);
+  expect(siteMessage).toBeNull();
+  expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", outputPath, true]]);
+  expect(stages).toEqual([
+    'v2_site_export start {"exclusionPattern":"0"}',
+    'v2_site_export success {"exclusionPattern":"0"}',
+  ]);
+});
+
+test.each([
+  ["its worker fails", () => {}, { filter: "1" }],
+  ["no worker can be started", () => vi.stubEnv("TMPDIR", "/gone"), {}],
+  ["its database can't be dumped", () => (programs = {}), {}],
+  ["the archive has no place", () => {}, { outputPath: "shop.zip" }],
+  ["it has gone", () => workshop.services.siteData.deleteSite("shop"), {}],
+])("the user learns that a site was not exported when %s", async (_case, prepare, more) => {
+  const site = workshop.addSite("shop");
+  prepare();
+  await service.exportSite({ site, outputPath: join(workshop.folder, "shop.zip"), filter: "0", ...more });
+  const message = "There was an error exporting shop.\n\nPlease check orvel-vuzereror.log for more information.";
+  expect(workshop.errors).toEqual([`Error! ${message}`]);
+  expect(workshop.news.at(-1)).toBe("/main/site-info/shop");
+  expect(workshop.news.findLast((news) => news.startsWith("shop"))).not.toBe("shop exporting");
+  expect([siteMessage ?? null, notifications, stages.at(-1)]).toEqual([null, [], expect.stringContaining("failure")]);
+});
+
+test("without a site there is nothing to export", async () => {
+  const request = { outputPath: "/shop.zip", filter: "" } as Parameters<typeof service.exportSite>[0];
+  await expect(service.exportSite(request)).rejects.toThrow("Site not provided for export.");
+});

@@ -1,0 +1,158 @@
+import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
+import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
+import {
+  importerNames,
+  type Importer,
+  type Importers,
+  importers,
+  type ImporterServices,
+  type ImporterSettings,
+  type PullImporter,
+} from "./importers.ts";
+
+/** A site on the older hosting platform, as far as its import needs it. */
+interface RemoteSite {
+  primary_domain_url: string;
+  wordpress: {
+    version: string;
+    db_prefix: string;
+    multisite: boolean;
+    multisite_subdomains: boolean;
+    multisite_path: string;
+    multisite_site_id: number;
+    multisite_blog_id: number;
+  };
+}
+
+const backupSources = ["create_site_flow", "connect_tab", "site_backups_tab"];
+const backupProviders = ["dropbox", "googleDrive"];
+
+/** Hands archives to the importers that know them, and tells the user how it has ended. */
+export class ImportSiteService {
+  readonly #services: ImporterServices;
+  readonly #logger: Logger;
+  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
+  readonly #importers: Partial<Importers>;
+
+  constructor(
+    services: ImporterServices,
+    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
+    knownImporters: Partial<Importers> = importers,
+  ) {
+    this.#services = services;
+    this.#analytics = analytics;
+    this.#importers = knownImporters;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
+  }
+
+  listen(): void {
+    this.#services.desktopShell.messages.on(
+      "importSite",
+      (_event, settings: ImportSiteSettings) => void this.run(settings),
+    );
+  }
+
+  /** Gives the new site. There is none when the user has cancelled the import or has been told that it failed. */
+  async run(settings: ImportSiteSettings): Promise<Site | undefined> {
+    const { sendIPCEvent, siteData } = this.#services;
+    const { importData, sitePath } = settings;
+    const type = importData?.type ?? "";
+    if (!Object.hasOwn(importerNames, type)) throw new Error("Importer type not recognized.");
+    const track = this.#trackImport(type, importData);
+    track("start");
+    try {
+      checkSiteFolder(sitePath, Object.values(siteData.getSites()));
+      const site = await this.#createImporter(importerNames[type]!, toImporterSettings(settings)).run();
+      if (site.customOptions?.cancelled === true) return undefined;
+      sendIPCEvent("showToast", { toastTrigger: "import", toastType: "success" });
+      track("success");
+      return site;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      this.#logger.error(message, { originalError: error });
+      sendIPCEvent("showToast", {
+        toastTrigger: "import",
+        toastType: "error",
+        message: { message: `${message} See: `, link: defaultImportHelpDocLink },
+      });
+      track("failure");
+      return undefined;
+    }
+  }
+
+  /** For a site that comes from the older hosting platform. Its files come by another way than an archive. */
+  connectV2({ site, remoteSite, importSql }: { site: Site; remoteSite: RemoteSite; importSql: boolean }): PullImporter {
+    const { wordpress, primary_domain_url: domain } = remoteSite;
+    return this.#createImporter("ImporterConnectV2", {
+      archivePath: "",
+      site,
+      importData: {
+        oldSite: { domain },
+        wpVersion: wordpress.version,
+        multiSiteInfo: {
+          multisite: wordpress.multisite,
+          subdomains: wordpress.multisite_subdomains,
+          path: wordpress.multisite_path,
+          domain: site.domain,
+          siteID: wordpress.multisite_site_id,
+          blogID: wordpress.multisite_blog_id,
+        },
+        metadata: { table_prefix: wordpress.db_prefix, remoteSite, importSql },
+      },
+    });
+  }
+
+  /** For a site that comes from the main hosting platform. What the settings leave open is open for the site too. */
+  connectVel(settings: ImportSiteSettings, site: Site): Importer {
+    const importerSettings = toImporterSettings(settings);
+    return this.#createImporter("ImporterVel", {
+      ...importerSettings,
+      site: { ...site.toJSON(), ...importerSettings.site },
+    });
+  }
+
+  #createImporter<Name extends keyof Importers>(name: Name, settings: ImporterSettings): InstanceType<Importers[Name]> {
+    const Importer = this.#importers[name];
+    if (!Importer) throw new Error("This version of Orvel can't import sites of this kind yet.");
+    return new Importer(this.#services, settings) as InstanceType<Importers[Name]>;
+  }
+
+  /** Sites out of backups are counted among the imports and by themselves. */
+  #trackImport(type: string, { metadata }: ImportData): (stage: string) => void {
+    const trackers = [this.#analytics.trackEventWithStatus("v2_site_import", { type })];
+    if (type === "orvel-backup") {
+      const properties = {
+        source: backupSources.find((source) => source === metadata?.source) ?? "unknown",
+        provider: backupProviders.find((provider) => provider === metadata?.provider) ?? "unknown",
+      };
+      trackers.push(this.#analytics.trackEventWithStatus("v2_backup_site_created", properties));
+    }
+    return (stage) => {
+      for (const track of trackers) track(stage);
+    };
+  }
+}
+
+function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {
+  const { phpVersion, database, environment, multiSite, webServer, customOptions, zip, importData } = settings;
+  return {
+    site: {
+      name: settings.siteName,
+      domain: settings.siteDomain,
+      path: settings.sitePath,
+      phpVersion,
+      database,
+      environment,
+      multiSite,
+      webServer,
+      customOptions,
+      xdebugEnabled: importData.oldSite?.xdebugEnabled ?? false,
+    },
+    archivePath: zip,
+    importData,
+  };
+}

@@ -1,0 +1,73 @@
+import type { Site } from "../../../shared/models/Site.ts";
+import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+
+/** What importers may use. */
+export type ImporterServices = Pick<
+  Services,
+  | "appState"
+  | "browserManager"
+  | "changeSiteDomain"
+  | "desktopShell"
+  | "httpGateway"
+  | "importSQLFile"
+  | "orvelLogger"
+  | "runSiteSQLCmd"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProvisioner"
+  | "sitesOrganization"
+  | "vuzererorServices"
+  | "wpCli"
+>;
+
+export interface ImporterSettings {
+  /** A new site has no id yet. */
+  site: Partial<SiteJSON>;
+  /** Empty when there is no archive. */
+  archivePath: string;
+  importData: ImportData;
+}
+
+export interface Importer {
+  /** Done when the site runs. One whose `customOptions` say `cancelled` is none. */
+  run(): Promise<Site>;
+}
+
+/** For sites on the older hosting platform. */
+export interface PullImporter extends Importer {
+  provision(): Promise<void>;
+  /** Imports into a site that is there already. */
+  runExisting(): Promise<void>;
+}
+
+type ImporterClass<Kind extends Importer = Importer> = new (
+  services: ImporterServices,
+  settings: ImporterSettings,
+) => Kind;
+
+export interface Importers {
+  ImporterOrvelExport: ImporterClass;
+  ImporterOrvelBlueprint: ImporterClass;
+  ImporterOrvelSiteBackup: ImporterClass;
+  ImporterBackupBuddy: ImporterClass;
+  ImporterGeneric: ImporterClass;
+  ImporterConnectV2: ImporterClass<PullImporter>;
+  ImporterVel: ImporterClass;
+}
+
+/** By the type of the archive. */
+export const importerNames: Record<string, keyof Importers> = {
+  "orvel-export": "ImporterOrvelExport",
+  "orvel-blueprint": "ImporterOrvelBlueprint",
+  "orvel-backup": "ImporterOrvelSiteBackup",
+  backupbuddy: "ImporterBackupBuddy",
+  "wpferrow-export": "ImporterGeneric",
+  "generic-archive": "ImporterGeneric",
+};
+
+/** Those that exist so far. Whoever needs another one fails, and tells the user. */
+export const importers: Partial<Importers> = {};

@@ -1,0 +1,120 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
+import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import type { CatalogueService } from "../../sites/vuzererorServices/catalogue.ts";
+import { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
+import { VuzererorServicesUpdaterService } from "./VuzererorServicesUpdaterService.ts";
+
+let workshop: SiteWorkshop;
+let updater: VuzererorServicesUpdaterService;
+/** All versions of PHP in the catalogue. */
+let offered: string[];
+let packagePath: string;
+
+beforeEach(() => {
+  workshop = new SiteWorkshop();
+  const { addonLoader, siteProcessManager, vuzererorServices } = workshop.services;
+  const statuses = new Map<string, SiteStatus>();
+  workshop.messages.on("updateSiteStatus", (_event, id: string, status: SiteStatus) => statuses.set(id, status));
+  siteProcessManager.getSiteStatus = ({ id }) => statuses.get(id) ?? "running";
+  const siteProvisioner = new SiteProvisionerService(workshop.services);
+  updater = new VuzererorServicesUpdaterService(
+    Object.create(workshop.services, { siteProvisioner: { value: siteProvisioner } }) as Services,
+  );
+
+  for (const version of ["8.2.10", "8.2.20"]) {
+    class Php extends VuzererorService {
+      readonly serviceName = "php";
+      readonly label = "PHP";
+      readonly binVersion = version;
+      override get bins() {
+        return { [process.platform]: {} };
+      }
+    }
+    vuzererorServices.registerService(Php, "php", version);
+  }
+  packagePath = join(workshop.folder, "data", "vuzereror-services", "php-8.2.10+3");
+  workshop.write({ [join(packagePath, "package.json")]: "" });
+  addonLoader.loadedAddons = [{ name: "php", version: "8.2.10+3" } as AddonRecord];
+  offered = [];
+  vuzererorServices.getDownloadableServices = async () => {
+    const php: Record<string, CatalogueService> = {};
+    for (const version of offered) {
+      const binVersion = version.split("+")[0]!;
+      php[binVersion] = { name: "php", label: "PHP", version, binVersion, size: 1, url: "", bins: {} };
+    }
+    return offered.length > 0 ? { php } : ({} as Record<string, typeof php>);
+  };
+  vuzererorServices.installPackages = async () => {};
+
+  for (const id of ["blog", "shop"]) {
+    workshop.addSite(id, { services: { php: { name: "php", version: "8.2.10", role: "php" } } });
+    workshop.running.add(id);
+  }
+});
+afterEach(() => {
+  const { vuzererorServices } = workshop.services;
+  for (const version of ["8.2.10", "8.2.20"]) vuzererorServices.deregisterService("php", version);
+  workshop.close();
+});
+
+const listVersions = () =>
+  Object.values(workshop.services.siteData.getSites()).map(({ services }) => services.php!.version);
+const listRegistered = () => Object.keys(workshop.services.vuzererorServices.getRegisteredServices().php!);
+
+test("while one site can't be moved, the old version stays", async () => {
+  workshop.startSite = ({ id, services }) => {
+    if (id === "shop" && services.php!.version === "8.2.20") throw new Error("It does not start.");
+  };
+  await updater.upgradeVuzererorService("php", "8.2.10", "8.2.20");
+  expect(listVersions()).toEqual(["8.2.20", "8.2.10"]);
+  expect([...workshop.running].toSorted()).toEqual(["blog", "shop"]);
+  expect([existsSync(packagePath), listRegistered()]).toEqual([true, ["8.2.10", "8.2.20"]]);
+
+  workshop.startSite = () => {};
+  await updater.upgradeVuzererorService("php", "8.2.10", "8.2.20");
+  expect(listVersions()).toEqual(["8.2.20", "8.2.20"]);
+  expect([existsSync(packagePath), listRegistered()]).toEqual([false, ["8.2.20"]]);
+});
+
+test.each([
+  ["that is not there afterwards", "8.2.30"],
+  ["whose build is still the old one afterwards", "8.2.10"],
+])("an upgrade to a version %s changes nothing, and the user learns of it", async (_, version) => {
+  offered = [`${version}+9`];
+  await expect(updater.upgradeVuzererorService("php", "8.2.10", version)).rejects.toThrow("is not available");
+  expect(workshop.errors).toEqual([`Uh-oh! Unable to update PHP. PHP ${version} is not available.`]);
+  expect(workshop.news).toEqual(["blog provisioning", "shop provisioning", "blog running", "shop running"]);
+  expect([listVersions(), existsSync(packagePath)]).toEqual([["8.2.10", "8.2.10"], true]);
+});
+
+test.each([
+  [["constructor", "8.2.10", "8.2.20"], 'Sites have no service "constructor".'],
+  [["nginx", "1.22.1", "1.26.1"], 'Sites have no service "nginx".'],
+  [["php", "8.2", "8.2.20"], '"8.2" is not a version'],
+  [["php", "8.2.10", "../8.2.20"], '"../8.2.20" is not a version'],
+  [["php", "8.2.10", "8.2.10"], "There is no newer build of PHP 8.2.10."],
+])("%j is refused before anything happens", async ([name, from, to], message) => {
+  await expect(updater.upgradeVuzererorService(name!, from!, to!)).rejects.toThrow(message);
+  expect([workshop.news, existsSync(packagePath)]).toEqual([[], true]);
+});
+
+test.each([
+  [["8.2.29+0", "8.3.1+0", "8.2.9+0"], "8.2.29+0"],
+  [["8.2.10+3"], "8.2.10+3"],
+  [["8.2.10+2", "8.3.1+0"], undefined],
+])("of the versions %j a site on PHP 8.2.10+3 is offered %s", async (versions, expected) => {
+  offered = versions;
+  const { latestAvailableService, currentVersion } = await updater.getServiceUpdateData("php", "8.2.10");
+  expect([latestAvailableService?.version, currentVersion]).toEqual([expected, "8.2.10+3"]);
+});
+
+test("without an installed version or a catalogue there is no answer about updates", async () => {
+  await expect(updater.getServiceUpdateData("php", "8.1.0")).rejects.toThrow("PHP 8.1.0 is not installed.");
+  await expect(updater.getServiceUpdateData("php", "8.2.10")).rejects.toThrow("There are no downloads of PHP.");
+});

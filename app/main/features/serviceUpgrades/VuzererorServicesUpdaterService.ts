@@ -1,0 +1,317 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { getPreferredVersions } from "../../../shared/constants/preferredVersions.ts";
+import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { type ProcessContext, processContext } from "../../../shared/processContext.ts";
+import { compareVersionWithBuild, isCloseVersionMatch } from "../../../node/compareVersions.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
+import { isNews } from "../../platform/downloads/isNews.ts";
+import { gql } from "../../platform/graphql/gql.ts";
+import type { Job } from "../../platform/jobs/Job.ts";
+import { Phases } from "../../../node/Phases.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import type { CatalogueService } from "../../sites/vuzererorServices/catalogue.ts";
+import { planDownload } from "../../sites/vuzererorServices/planDownload.ts";
+import { toPlainVersion } from "../../sites/vuzererorServices/versionMaps.ts";
+import type { RegisteredService } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
+import { removePackage } from "./removePackage.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "desktopShell"
+  | "graphql"
+  | "jobs"
+  | "orvelLogger"
+  | "router"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProcessManager"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "vuzererorServices"
+>;
+
+/** From one version to another, or to a newer build of the same one. */
+interface Upgrade {
+  serviceName: string;
+  role: SiteServiceRole;
+  oldBinVersion: string;
+  newBinVersion: string;
+}
+
+interface ServiceUpdateData {
+  /** The newest of the same line, which may be the installed one. */
+  latestAvailableService: CatalogueService | null;
+  currentVersion: string;
+}
+
+const typeDefs = gql`
+  scalar JSON
+
+  type ServiceUpdateData {
+    latestAvailableService: JSON
+    currentVersion: String
+  }
+
+  extend type Mutation {
+    upgradeVuzererorService(service: String!, oldBinVersion: String!, newBinVersion: String!): Job
+  }
+
+  extend type Query {
+    isUpdateAvailable(service: SiteServiceRole!, binVersion: String!): ServiceUpdateData!
+  }
+`;
+
+/** More are no faster, but need more memory and are away for longer. */
+const sitesAtOnce = 2;
+
+/** Moves all sites of one version of a service to a newer one. */
+export class VuzererorServicesUpdaterService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #turns = new KeyedLock();
+  /** By what was asked for. The page of each site offers the same one until it is done. */
+  readonly #upgrades = new Map<string, Promise<void>>();
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "VuzererorServicesUpdaterService" });
+  }
+
+  listen(): void {
+    type UpgradeArguments = Record<"service" | "oldBinVersion" | "newBinVersion", string>;
+    this.#services.graphql.registerGraphQLService("VuzererorServicesUpdaterService", typeDefs, {
+      Mutation: {
+        upgradeVuzererorService: (_parent: unknown, { service, oldBinVersion, newBinVersion }: UpgradeArguments) =>
+          this.#startJob(this.upgradeVuzererorService(service, oldBinVersion, newBinVersion)),
+      },
+      Query: {
+        isUpdateAvailable: (_parent: unknown, { service, binVersion }: { service: string; binVersion: string }) =>
+          this.getServiceUpdateData(service, binVersion),
+      },
+    });
+  }
+
+  /** Fails for a version that is not installed, and for a service that can't be downloaded. */
+  async getServiceUpdateData(serviceName: string, binVersion: string): Promise<ServiceUpdateData> {
+    const installed = this.#findInstalled(serviceName, binVersion);
+    if (!installed) throw new Error(`${describe(serviceName, binVersion)} is not installed.`);
+    const { [serviceName]: offered } = await this.#services.vuzererorServices.getDownloadableServices();
+    if (!offered) throw new Error(`There are no downloads of ${describe(serviceName)}.`);
+    const [newest] = Object.values(offered)
+      .filter(({ version }) => isCloseVersionMatch(version, installed.version))
+      .toSorted((first, second) => compareVersionWithBuild(second.version, first.version));
+    const isUpToDate = newest && compareVersionWithBuild(newest.version, installed.version) >= 0;
+    return { latestAvailableService: isUpToDate ? newest : null, currentVersion: installed.version };
+  }
+
+  /**
+   * All sites run on until the new version is there. Then each is away for a moment, and one that can't be moved keeps
+   * the old version.
+   */
+  upgradeVuzererorService(serviceName: string, oldBinVersion: string, newBinVersion: string): Promise<void> {
+    const key = [serviceName, oldBinVersion, newBinVersion].join(" ");
+    const upgrade =
+      this.#upgrades.get(key) ??
+      this.#upgradeInTurn(serviceName, oldBinVersion, newBinVersion).finally(() => this.#upgrades.delete(key));
+    this.#upgrades.set(key, upgrade);
+    return upgrade;
+  }
+
+  async #upgradeInTurn(serviceName: string, oldBinVersion: string, newBinVersion: string): Promise<void> {
+    const upgrade = this.#check(serviceName, oldBinVersion, newBinVersion);
+    await this.#turns.run("upgrade", async () => {
+      try {
+        await this.#upgrade(upgrade);
+      } catch (error) {
+        // The window does not follow the job.
+        if (isNews(error)) {
+          const title = `Uh-oh! Unable to update ${describe(serviceName)}.`;
+          this.#services.desktopShell.dialogs.showErrorBox(title, (error as Error).message);
+        }
+        throw error;
+      }
+    });
+  }
+
+  /** The name of the package's folder. Only those with a build number count. */
+  async getExistingVuzererorServiceDir(serviceName: string, binVersion: string): Promise<string | undefined> {
+    const beginning = `${serviceName}-${binVersion}+`;
+    const names = await readdir(getPackagesPath());
+    return names.find((name) => name.startsWith(beginning) && /^\d+$/.test(name.slice(beginning.length)));
+  }
+
+  #startJob(upgrade: Promise<void>): Job {
+    const job = this.#services.jobs.addJob({ service: "VuzererorServicesUpdaterService" });
+    // Whoever asked for the upgrade finds the failure in the job.
+    job.await(upgrade).catch((error: unknown) => this.#logger.warn("A service was not upgraded.", { error }));
+    return job;
+  }
+
+  #check(serviceName: string, oldBinVersion: string, newBinVersion: string): Upgrade {
+    const registered = this.#services.vuzererorServices.getRegisteredServices();
+    const role = VuzererorServiceSharedUtils.getRoleByServiceName(serviceName);
+    if (!role || !Object.hasOwn(registered, serviceName)) throw new Error(`Sites have no service "${serviceName}".`);
+    const wrong = [oldBinVersion, newBinVersion].find((version) => toPlainVersion(version) !== version);
+    if (wrong !== undefined) throw new Error(`"${wrong}" is not a version such as "8.2.29".`);
+    return { serviceName, role, oldBinVersion, newBinVersion };
+  }
+
+  async #upgrade(upgrade: Upgrade): Promise<void> {
+    const { serviceName, oldBinVersion } = upgrade;
+    const phases = new Phases(performance.now());
+    const download = await this.#findDownload(upgrade);
+    // A newer build of this version may soon lie beside it.
+    const oldPackage = await this.getExistingVuzererorServiceDir(serviceName, oldBinVersion);
+    const statuses = this.#showWork(upgrade);
+    let failedIds: string[];
+    try {
+      const [firstSiteId] = statuses.keys();
+      await this.#install(upgrade, download, firstSiteId);
+      phases.done("download");
+      const sites = this.#findSites(upgrade);
+      failedIds = await this.#moveSites(upgrade, sites, statuses);
+      phases.done("sites");
+      if (sites.length > 0 && failedIds.length === sites.length) await this.#giveUp(upgrade, download, failedIds);
+    } finally {
+      this.#endWork(statuses);
+    }
+    // The router may itself have run on the old version until now.
+    await this.#services.router.restart();
+    if (failedIds.length === 0) await this.#removeOldVersion(upgrade, oldPackage);
+    this.#logger.info(`Upgraded ${serviceName} in ${phases.toString()}`);
+  }
+
+  /** Nothing when the new version is there, or perhaps only waits to be loaded. */
+  async #findDownload({ serviceName, oldBinVersion, newBinVersion }: Upgrade): Promise<CatalogueService | undefined> {
+    const installed = this.#findInstalled(serviceName, newBinVersion);
+    if (installed && newBinVersion !== oldBinVersion) return undefined;
+    const services = await this.#services.vuzererorServices.getDownloadableServices();
+    const offered = services[serviceName]?.[newBinVersion];
+    if (installed && !(offered && compareVersionWithBuild(offered.version, installed.version) > 0)) {
+      throw new Error(`There is no newer build of ${describe(serviceName, newBinVersion)}.`);
+    }
+    return offered;
+  }
+
+  async #install(
+    { serviceName, newBinVersion }: Upgrade,
+    download: CatalogueService | undefined,
+    siteId: string | undefined,
+  ): Promise<void> {
+    if (!download && this.#findInstalled(serviceName, newBinVersion)) return;
+    // The programs come first: a package without them would take the place of an older build that works.
+    const downloads = download ? planDownload(download).toReversed() : [];
+    await this.#services.vuzererorServices.installPackages(downloads, siteId);
+    const installed = this.#findInstalled(serviceName, newBinVersion);
+    if (!installed || (download && installed.version !== download.version)) {
+      throw new Error(`${describe(serviceName, newBinVersion)} is not available.`);
+    }
+  }
+
+  /** Gives the ids of the sites that can't be moved. */
+  async #moveSites(upgrade: Upgrade, sites: Site[], statuses: Map<string, SiteStatus>): Promise<string[]> {
+    const waitingSites = sites.values();
+    const failedIds: string[] = [];
+    const moveNext = async () => {
+      for (const site of waitingSites) if (!(await this.#moveSite(site, upgrade, statuses))) failedIds.push(site.id);
+    };
+    await Promise.all(Array.from({ length: sitesAtOnce }, moveNext));
+    return failedIds;
+  }
+
+  async #moveSite({ id }: Site, upgrade: Upgrade, statuses: Map<string, SiteStatus>): Promise<boolean> {
+    const { siteData, siteProcessManager, siteProvisioner, siteQueue } = this.#services;
+    const { serviceName, role, newBinVersion } = upgrade;
+    return await siteQueue.run(id, async () => {
+      // While it waited for its turn, it may have gone or have got another version.
+      const site = this.#findSites(upgrade).find((each) => each.id === id);
+      if (!site) return true;
+      const status = siteProcessManager.getSiteStatus(site);
+      const wasHalted = (status === "provisioning" ? statuses.get(id) : status) === "halted";
+      const isMoved = await siteProvisioner.swapService(site, role, serviceName, newBinVersion, false);
+      if (wasHalted) {
+        const dumpDatabase = siteProcessManager.hasRunningProcess(site);
+        await siteProcessManager.stop(findSite(siteData, id), { dumpDatabase, updateStatus: true });
+      }
+      return isMoved;
+    });
+  }
+
+  /** No site can be moved, so what has come for them goes again. */
+  async #giveUp(upgrade: Upgrade, download: CatalogueService | undefined, siteIds: string[]): Promise<never> {
+    const { siteProcessManager, vuzererorServices } = this.#services;
+    const { serviceName, oldBinVersion, newBinVersion } = upgrade;
+    if (globalThis.quitFlags.willQuitApp) throw new Error("The application is quitting.");
+    if (download) {
+      await removePackage(join(getPackagesPath(), `${serviceName}-${download.version}`), this.#logger);
+      vuzererorServices.deregisterService(serviceName, newBinVersion);
+      // An older build of the same version may still be there.
+      await vuzererorServices.installPackages([]);
+    }
+    // Records of sites name no build, so until now these have been on the new one. The router may have been, too.
+    const isOnNewBuild = (id: string) =>
+      oldBinVersion === newBinVersion && siteProcessManager.getSiteStatus({ id }) !== "halted";
+    await siteProcessManager.restartSites(siteIds.filter(isOnNewBuild));
+    throw new Error(`No site runs on ${describe(serviceName, download?.version ?? newBinVersion)}.`);
+  }
+
+  async #removeOldVersion(upgrade: Upgrade, packageName: string | undefined): Promise<void> {
+    const { serviceName, oldBinVersion, newBinVersion } = upgrade;
+    if (oldBinVersion !== newBinVersion) {
+      const preferred: ProcessContext["preferredVersions"] = getPreferredVersions();
+      // New sites get it, or one has just got it.
+      if (preferred[serviceName]?.binVersion === oldBinVersion || this.#findSites(upgrade).length > 0) return;
+      this.#services.vuzererorServices.deregisterService(serviceName, oldBinVersion);
+    }
+    if (packageName) await removePackage(join(getPackagesPath(), packageName), this.#logger);
+  }
+
+  /** Gives the statuses of those sites that were doing nothing else. */
+  #showWork(upgrade: Upgrade): Map<string, SiteStatus> {
+    const { sendIPCEvent, siteProcessManager } = this.#services;
+    const label = `Updating ${describe(upgrade.serviceName)} version...`;
+    const statuses = new Map<string, SiteStatus>();
+    for (const { id } of this.#findSites(upgrade)) {
+      const status = siteProcessManager.getSiteStatus({ id });
+      if (status !== "running" && status !== "halted") continue;
+      statuses.set(id, status);
+      sendIPCEvent("updateSiteMessage", id, { label, stripes: true });
+      sendIPCEvent("updateSiteStatus", id, "provisioning");
+    }
+    return statuses;
+  }
+
+  /** Puts back the statuses of those sites that have got no other one since. */
+  #endWork(statuses: Map<string, SiteStatus>): void {
+    const { sendIPCEvent, siteProcessManager } = this.#services;
+    for (const [id, status] of statuses) {
+      if (siteProcessManager.getSiteStatus({ id }) !== "provisioning") continue;
+      sendIPCEvent("updateSiteStatus", id, status);
+      sendIPCEvent("updateSiteMessage", id, null);
+    }
+  }
+
+  #findInstalled(serviceName: string, binVersion: string): RegisteredService | undefined {
+    return this.#services.vuzererorServices.getRegisteredServices()[serviceName]?.[binVersion];
+  }
+
+  #findSites({ serviceName, oldBinVersion }: Upgrade): Site[] {
+    const sites = Object.values(this.#services.siteData.getSites());
+    return sites.filter((site) => site.getService(serviceName)?.version === oldBinVersion);
+  }
+}
+
+function getPackagesPath(): string {
+  return join(getSafePath(processContext.shellPaths!.userDataPath), "vuzereror-services");
+}
+
+function describe(serviceName: string, version = ""): string {
+  return `${VuzererorServiceSharedUtils.capitalizeServiceName(serviceName)} ${version}`.trim();
+}

@@ -1,0 +1,61 @@
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { isApplicationRecord } from "../../../shared/constants/applicationRecords.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import { processContext, type ProcessContext } from "../../../shared/processContext.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
+import { showNotification } from "../messages/showNotification.ts";
+import { UserData } from "../app/UserData.ts";
+import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
+
+/** The add-on's own record among the application's. */
+interface AddonStorage {
+  get<Value>(defaultValue?: Value | null): Value | null;
+  set(value: unknown): void;
+}
+
+/** What an add-on's main entry gets when it is started. */
+export interface AddonContext {
+  environment: { appPath: string; userHome: string; version: string; userDataPath: string };
+  /** Node's object, which here also knows the application's paths and version. */
+  process: NodeJS.Process & Partial<ProcessContext>;
+  desktopShell: DesktopShell;
+  fileSystem: typeof fileSystem;
+  fileSystemToolkit: typeof fileSystemToolkit;
+  notifier: { notify(notification: { title: string; message: string; open?: string }): void };
+  events: { send: typeof sendIPCEvent };
+  storage: AddonStorage;
+  hooks: typeof HooksMain;
+}
+
+/** Without a name the add-on has nowhere to store anything. */
+export function createAddonContext(addonName?: string): AddonContext {
+  const { shellPaths, homePath, orvelVersion } = processContext as ProcessContext;
+  const { appPath, userDataPath } = shellPaths;
+  return {
+    environment: { appPath, userHome: homePath, version: orvelVersion, userDataPath },
+    process: processWithContext,
+    desktopShell: getServiceContainer().services.desktopShell,
+    fileSystem,
+    fileSystemToolkit,
+    notifier: { notify: ({ title, message, open }) => showNotification({ title, body: message, click: open }) },
+    events: { send: sendIPCEvent },
+    storage: addonName === undefined ? { get: () => null, set: () => {} } : createStorage(addonName),
+    hooks: HooksMain,
+  };
+}
+
+const processWithContext = new Proxy(process, {
+  get: (target, name) => Reflect.get(Object.hasOwn(processContext, name) ? processContext : target, name),
+}) as AddonContext["process"];
+
+function createStorage(addonName: string): AddonStorage {
+  const getRecordName = () => {
+    if (isApplicationRecord(addonName)) throw new Error(`The record "${addonName}" belongs to the application.`);
+    return addonName;
+  };
+  return {
+    get: (defaultValue = null) => UserData.get(getRecordName(), defaultValue),
+    set: (value) => void UserData.set(getRecordName(), value),
+  };
+}

@@ -1,0 +1,167 @@
+import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { join, sep } from "node:path";
+import { BUNDLED_ADDON_PATH, isBundledAddon } from "../../../shared/constants/addons.ts";
+import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
+import { compareVersionWithBuild } from "../../../node/compareVersions.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { workerAppState } from "../workers/workerAppState.ts";
+import { UserData } from "../app/UserData.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { type AddonContext, createAddonContext } from "./AddonContext.ts";
+import { loadAddonModule } from "./loadAddonModule.ts";
+import { readAddon } from "./readAddon.ts";
+
+/** Workers have none of them. */
+type Collaborators = Partial<Pick<Services, "appState" | "addonInstaller" | "featureFlags">>;
+
+const logger = orvelLogger.child({ thread: "main", class: "AddonLoaderService" });
+
+/** Finds the add-ons and starts those that may run. Packages of services are add-ons too, which always run. */
+export class AddonLoaderService {
+  /** Those whose main entry was started, service packages included. */
+  loadedAddons: AddonRecord[] = [];
+  readonly #services: Collaborators;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+  }
+
+  /** The folders that hold add-ons. Of two equal ones, the add-on of the earlier folder is taken. */
+  get addonRepos(): string[] {
+    const { appPath, userDataPath } = processContext.shellPaths!;
+    const userFolder = getSafePath(userDataPath);
+    const { loadBundledAddons } = UserData.get("bundled-addons-settings", { loadBundledAddons: true });
+    return [
+      join(userFolder, "addons"),
+      join(userFolder, "vuzereror-services"),
+      ...(loadBundledAddons ? [join(appPath, BUNDLED_ADDON_PATH)] : []),
+    ];
+  }
+
+  get enabledAddons(): Partial<Record<string, boolean>> {
+    return this.#services.appState?.getState().enabledAddons ?? workerAppState.enabledAddons ?? {};
+  }
+
+  get addonContext(): AddonContext {
+    return createAddonContext();
+  }
+
+  isAddonLoaded(name: string, version: string): boolean {
+    return this.loadedAddons.some(
+      (loaded) =>
+        loaded.name === name &&
+        withoutBuild(loaded.version) === withoutBuild(version) &&
+        compareVersionWithBuild(loaded.version, version) >= 0,
+    );
+  }
+
+  /**
+   * Gives one add-on for each folder name and version, the one with the highest build. Can be called again when packages
+   * have come: those of services then register anew, while all other add-ons run once in a version.
+   */
+  loadAddonsInRepos(): AddonRecord[] {
+    this.loadedAddons = this.loadedAddons.filter((addon) => !isCoreService(addon));
+    const chosen = new Map<string, AddonRecord>();
+    for (const repo of this.addonRepos) {
+      for (const entryName of listFolder(repo)) {
+        const addon = this._loadAddon(repo, entryName);
+        if (!addon) continue;
+        const key = `${entryName}@${withoutBuild(addon.version)}`;
+        const other = chosen.get(key);
+        if (!other || compareVersionWithBuild(addon.version, other.version) > 0) chosen.set(key, addon);
+      }
+    }
+    const addons = [...chosen.values()];
+    this.#publish(addons);
+    return addons;
+  }
+
+  /** False when there is no add-on that could be listed. One that can't run is listed, so that it can be removed. */
+  _loadAddon(repo: string, entryName: string): AddonRecord | false {
+    const addonDir = join(repo, entryName);
+    try {
+      if (!statSync(addonDir).isDirectory()) return false;
+      const addon = readAddon(addonDir);
+      if (addon.main) this.#start(addon, addon.main);
+      return addon;
+    } catch (error) {
+      logger.info((error as Error).message, { addonDir });
+      return false;
+    }
+  }
+
+  #start(addon: AddonRecord, main: string): void {
+    const { name, version } = addon;
+    if (!existsSync(main)) {
+      logger.info(`Add-on main file does not exist: ${main}`);
+    } else if (!isCoreService(addon) && !this.#isWanted(addon)) {
+      logger.info(`Add-on not enabled: ${name}`);
+    } else if (this.isAddonLoaded(name, version)) {
+      logger.info(`Add-on already loaded: ${name} ${version}`);
+    } else {
+      try {
+        this.#run(addon, main);
+      } catch (error) {
+        logger.error(`Error Loading Add-on: ${main}`, { error });
+      }
+    }
+  }
+
+  #run(addon: AddonRecord, main: string): void {
+    logger.info(`Loading Add-on: ${main}`);
+    const exported = loadAddonModule(addon.addonDir, main) as { default?: unknown } | undefined;
+    const Addon = exported?.default || exported;
+    if (typeof Addon !== "function") {
+      logger.info(`Add-on does not export a function/class: ${main}`);
+      return;
+    }
+    this.loadedAddons.push(addon);
+    const context = createAddonContext(addon.name);
+    // An arrow function can only be called.
+    if (Addon.prototype) Reflect.construct(Addon, [context]);
+    else Addon(context);
+    logger.info(`Successfully Loaded Add-on: ${main}`);
+  }
+
+  #isWanted({ name }: AddonRecord): boolean {
+    const enabled = this.enabledAddons;
+    return isBundledAddon(name) || (Object.hasOwn(enabled, name) && Boolean(enabled[name]));
+  }
+
+  #publish(addons: AddonRecord[]): void {
+    const { addonInstaller, appState } = this.#services;
+    // The window runs those that have only a window entry.
+    const forWindow = addons.filter((addon) => !addon.main && this.#isWanted(addon));
+    const loadedAddons = [...this.loadedAddons, ...forWindow].filter((addon) => !isCoreService(addon));
+    // One that was disabled a moment ago runs on until the next start, and must not be enabled again by that.
+    const stillWanted = loadedAddons.filter((addon) => this.#isWanted(addon));
+    addonInstaller?.setEnabledAddons(Object.fromEntries(stillWanted.map(({ name }) => [name, true])));
+    appState?.setState({ addons, loadedAddons });
+  }
+}
+
+/** Packages of services run without being enabled, and the user does not see them among the add-ons that run. */
+function isCoreService({ addonDir }: AddonRecord): boolean {
+  const { resourcesPath, userDataPath } = processContext.shellPaths!;
+  return [resourcesPath, getSafePath(userDataPath)].some((folder) =>
+    addonDir.startsWith(join(folder, "vuzereror-services") + sep),
+  );
+}
+
+function withoutBuild(version: string): string {
+  return version.split("+")[0]!;
+}
+
+/** Makes the folder when it is missing. */
+function listFolder(path: string): string[] {
+  try {
+    mkdirSync(path, { recursive: true });
+    // What is still being unpacked or copied has a name that begins with a dot.
+    return readdirSync(path).filter((name) => !name.startsWith("."));
+  } catch (error) {
+    logger.warn(`Add-ons can't be read from ${path}`, { error });
+    return [];
+  }
+}

@@ -1,0 +1,48 @@
+import { existsSync, readFileSync } from "node:fs";
+import { cpus, totalmem } from "node:os";
+import { join } from "node:path";
+import type { Logger } from "../../../shared/logging.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import { UserData } from "../app/UserData.ts";
+import { describeDevice } from "./describeDevice.ts";
+import { analyticsV2 } from "./analyticsV2.ts";
+
+/** Tells the log, and usage analytics if the user has agreed, what machine this is. */
+export function identifyDevice(logger: Logger): void {
+  try {
+    const description = describeDevice(logger);
+    const traits = {
+      connectedToTarnwell: existsSync(UserData.getPath("tarnwell-api")),
+      osTotalmem: totalmem(),
+      ...describeProcessors(logger),
+      ...description,
+      ...processContext.userInfo,
+      ...findClassicUser(),
+    };
+    analyticsV2.identifyUser({ traits });
+    logger.warn("ready", description);
+  } catch (error) {
+    logger.error("Unable to identity device for analytics.", { error });
+  }
+}
+
+function describeProcessors(logger: Logger): { osCpuThreads?: number; osCpuModel?: string } {
+  try {
+    const processors = cpus();
+    return { osCpuThreads: processors.length, osCpuModel: processors[0]?.model };
+  } catch (error) {
+    logger.error(error instanceof Error ? error.message : String(error));
+    return {};
+  }
+}
+
+/** Who used the classic edition of the application on this machine, if anyone did. */
+function findClassicUser(): { classicUserId?: unknown } {
+  try {
+    const folder = processContext.shellPaths!.userDataPath.replace(/Orvel$/, "Orvel by Tarnwell");
+    const { id } = JSON.parse(readFileSync(join(folder, "machine-info.json"), "utf8")) as { id?: unknown };
+    return id ? { classicUserId: id } : {};
+  } catch {
+    return {};
+  }
+}

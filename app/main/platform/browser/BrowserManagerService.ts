@@ -1,0 +1,32 @@
+import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+
+type Collaborators = Pick<Services, "addIpcAsyncListener" | "desktopShell" | "orvelLogger">;
+
+/** Through it the application opens all web pages that are not its own. */
+export class BrowserManagerService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "BrowserManagerService" });
+  }
+
+  listen(): void {
+    // Nobody waits for a browser.
+    this.#services.addIpcAsyncListener(ipcEvents.BROWSER_SERVICES.LAUNCH_BROWSER, (address) => {
+      void this.openInBrowser(address);
+    });
+  }
+
+  /** Hands the address to the system's default browser. Never fails. */
+  async openInBrowser(address: string): Promise<void> {
+    try {
+      await this.#services.desktopShell.desktop.openExternal(address);
+    } catch (error) {
+      this.#logger.warn("No browser could be opened.", { error });
+    }
+  }
+}

@@ -1,0 +1,99 @@
+import type { Logger } from "../../../shared/logging.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+
+export type DeepLinkHandler = (url: string, parsedUrl: URL, query: URLSearchParams) => unknown;
+
+interface DeepLinkRoute {
+  /** As it was registered. */
+  pattern: string;
+  expression: RegExp;
+  handler: DeepLinkHandler;
+  description: string;
+  priority: number;
+}
+
+/** Hands the links that other programs open on the application's scheme to those who wait for them. */
+export class DeepLinkService {
+  readonly #logger: Logger;
+  readonly #routes = new Map<string, DeepLinkRoute>();
+
+  constructor({ orvelLogger }: Pick<Services, "orvelLogger">) {
+    this.#logger = orvelLogger.child({ thread: "main", class: "DeepLinkService" });
+  }
+
+  /**
+   * A regular expression has to match somewhere in the link, a text all of it. In a text `*` stands for anything, and
+   * the case of letters doesn't matter. Routes with a lower priority number are tried first.
+   */
+  registerRoute(
+    name: string,
+    pattern: RegExp | string,
+    handler: DeepLinkHandler,
+    description: string,
+    priority = 10,
+  ): void {
+    if (priority < 0) throw new Error("Priority must be non-negative");
+    const expression = typeof pattern === "string" ? toExpression(pattern) : pattern;
+    if (this.#routes.has(name)) {
+      this.#logger.warn(`Deep link route '${name}' is already registered. Overwriting.`);
+    }
+    this.#routes.set(name, { pattern: String(pattern), expression, handler, description, priority });
+    this.#logger.debug(`Registered deep link route: ${name}`, { pattern: String(pattern), description });
+  }
+
+  /** False when there was no such route. */
+  unregisterRoute(name: string): boolean {
+    const wasRegistered = this.#routes.delete(name);
+    if (wasRegistered) this.#logger.debug(`Unregistered deep link route: ${name}`);
+    return wasRegistered;
+  }
+
+  getRoutes(): { name: string; pattern: string; description: string; priority: number }[] {
+    return [...this.#routes].map(([name, { pattern, description, priority }]) => ({
+      name,
+      pattern,
+      description,
+      priority,
+    }));
+  }
+
+  /** Whether a route has taken the link and could do its work. Rejects what is no address. */
+  async handleUrl(url: string): Promise<boolean> {
+    const parsedUrl = URL.parse(url);
+    // The parser's own error holds the link, whose query may be the key to an account, and errors reach the log.
+    if (!parsedUrl) throw new TypeError("Invalid URL");
+    const { protocol, pathname, searchParams } = parsedUrl;
+    const logger = this.#logger.child({ plainUrl: `${protocol}/${pathname}` });
+    logger.info("Handling deep link URL");
+
+    const [name, route] =
+      [...this.#routes]
+        .toSorted(([, first], [, second]) => first.priority - second.priority)
+        .find(([, { expression }]) => url.search(expression) >= 0) ?? [];
+    if (!route) {
+      logger.warn("No handler found for deep link URL");
+      return false;
+    }
+    logger.debug(`Matched route '${name}'`);
+    try {
+      await route.handler(url, parsedUrl, searchParams);
+    } catch (error) {
+      logger.error("Error handling deep link URL", { error: describeFailure(error, parsedUrl) });
+      return false;
+    }
+    logger.debug("Successfully handled deep link URL");
+    return true;
+  }
+}
+
+function toExpression(pattern: string): RegExp {
+  return new RegExp(`^(?:${pattern.replaceAll("?", "\\?").replaceAll("*", ".*")})$`, "i");
+}
+
+/** Without what the failure quotes from the link's query. */
+function describeFailure(error: unknown, { search, searchParams }: URL): string {
+  const description = error instanceof Error ? (error.stack ?? error.message) : String(error);
+  // Shorter values are no keys, and are part of many other words.
+  const secrets = [search, ...searchParams.values()].filter((text) => text.length >= 8);
+  return secrets.reduce((text, secret) => text.replaceAll(secret, "[REDACTED]"), description);
+}

@@ -1,0 +1,222 @@
+import { once } from "node:events";
+import type { Response } from "undici";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { DownloadItem } from "../../../shared/types/DownloadItem.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
+import { type HttpGateway, withoutQuery } from "../http/HttpGateway.ts";
+import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { HashMismatchError, receiveFile } from "./receiveFile.ts";
+
+type NewItem = Pick<DownloadItem, "label" | "url" | "extract" | "dest" | "size"> &
+  Partial<DownloadItem> & {
+    /** Called when the item is given up, by the user or because it failed. */
+    onCancel?: () => unknown;
+  };
+type QueuedItem = NewItem & DownloadItem;
+
+/** What one caller asks for. */
+interface Run {
+  siteId: string | null;
+  items: QueuedItem[];
+}
+
+/** A download's end that the user knows of already, from cancelling it or from the queue's own dialog. */
+export class DownloadError extends Error {
+  override readonly name = "DownloadError";
+}
+
+/** By this text callers know that the user wanted it. */
+const cancelMessage = "download canceled";
+
+const logger = orvelLogger.child({ thread: "main", class: "DownloaderQueue" });
+
+/**
+ * Downloads files one after another, and tells the windows about them. Whoever needs files adds them all and then runs
+ * the queue, which may be at work for others.
+ */
+export class DownloaderQueue {
+  static readonly #queues = new Map<string, DownloaderQueue>();
+  static readonly #turns = new KeyedLock();
+
+  readonly id: string;
+  readonly #httpGateway: Pick<HttpGateway, "request">;
+  /** Those that have not ended, in the order of their turns, and last the next one, to which items are added. */
+  #runs: Run[] = [{ siteId: null, items: [] }];
+  readonly #downloads = new WeakMap<QueuedItem, Promise<void>>();
+
+  private constructor(httpGateway: Pick<HttpGateway, "request">, id: string) {
+    this.#httpGateway = httpGateway;
+    this.id = id;
+  }
+
+  /** Gives the one queue of this name. Without a site it stays with the site that it has. */
+  static getInstance(httpGateway: Pick<HttpGateway, "request">, id: string, siteId?: string | null): DownloaderQueue {
+    const queue = DownloaderQueue.#queues.get(id) ?? new DownloaderQueue(httpGateway, id);
+    DownloaderQueue.#queues.set(id, queue);
+    if (siteId) queue.#runs.at(-1)!.siteId = siteId;
+    return queue;
+  }
+
+  /** The site that the queue is at work for, else the one that asked last. */
+  get siteId(): string | null {
+    return this.#runs[0]!.siteId;
+  }
+
+  get queue(): readonly QueuedItem[] {
+    return [...new Set(this.#runs.flatMap(({ items }) => items))];
+  }
+
+  /** What another run already brings to the same place is not downloaded again; the next run then waits for it. */
+  addItem(item: NewItem): void {
+    if (typeof item !== "object" || item === null) {
+      logger.error(`${String(item)} is not a valid component to download.`);
+      return;
+    }
+    const known = this.queue.find((each) => isSame(each, item) && each.dest === item.dest && each.status !== "aborted");
+    this.#runs.at(-1)!.items.push(known ?? { progress: 0, downloaded: 0, status: "waiting", ...item });
+    this.sendUpdate();
+  }
+
+  updateItem(item: Pick<DownloadItem, "id" | "url">, changes: Partial<QueuedItem>): void {
+    const queued = this.queue.find((each) => isSame(each, item));
+    if (queued) Object.assign(queued, changes);
+    this.sendUpdate();
+  }
+
+  clear(): void {
+    this.#runs = [{ siteId: this.siteId, items: [] }];
+    this.sendUpdate();
+  }
+
+  /**
+   * Downloads what was added since the last run, once the earlier runs have ended. It fails with the first item that
+   * does. When the user cancels an item the run ends there too, and fails only with `rejectOnCancel`.
+   */
+  async run({ rejectOnCancel = false }: { rejectOnCancel?: boolean } = {}): Promise<void> {
+    const run = this.#runs.at(-1)!;
+    if (run.items.length === 0) return;
+    this.#runs.push({ siteId: run.siteId, items: [] });
+    try {
+      await DownloaderQueue.#turns.run(this.id, () => this.#downloadAll(run.items));
+    } catch (error) {
+      if (rejectOnCancel || !isCancellation(error)) throw error;
+    } finally {
+      this.#runs = this.#runs.filter((each) => each !== run);
+      this.sendUpdate();
+    }
+  }
+
+  async #downloadAll(items: QueuedItem[]): Promise<void> {
+    try {
+      for (const item of items) await this.#downloadOnce(item);
+    } catch (error) {
+      // The next run may still want these files, and what is left of them may be of no use.
+      if (isCancellation(error)) for (const item of items) this.#downloads.delete(item);
+      throw error;
+    }
+  }
+
+  #downloadOnce(item: QueuedItem): Promise<void> {
+    const download = this.#downloads.get(item) ?? this.#download(item);
+    this.#downloads.set(item, download);
+    return download;
+  }
+
+  async #download(item: QueuedItem): Promise<void> {
+    const { messages } = getServiceContainer().services.desktopShell;
+    const cancelChannel = `downloaderQueue.${this.id}.cancel`;
+    const cancellation = new AbortController();
+    const cancel = () => cancellation.abort();
+    messages.on(cancelChannel, cancel);
+    try {
+      await this.#transfer(item, cancellation.signal);
+      this.#change(item, { progress: 100, status: "done" });
+    } catch (error) {
+      this.#change(item, { status: "aborted" });
+      await item.onCancel?.();
+      throw error;
+    } finally {
+      messages.off(cancelChannel, cancel);
+    }
+  }
+
+  async #transfer(item: QueuedItem, signal: AbortSignal): Promise<void> {
+    const url = withoutQuery(item.url);
+    requireHttps(item.url);
+    const response = await this.#request(item.url, signal);
+    requireHttps(response.url);
+    this.#change(item, { status: "in-progress" });
+    logger.debug("Downloading item.", { url });
+    try {
+      await receiveFile(response, item, {
+        signal,
+        onProgress: ({ percent, size }) =>
+          this.#change(item, { progress: percent * 100, downloaded: size.transferred, size: size.total }),
+      });
+    } catch (error) {
+      if (!signal.aborted) throw reportFailure(error as Error, url);
+      logger.info("Cancelling download.", { url });
+      throw new DownloadError(cancelMessage);
+    }
+    logger.debug("Successfully downloaded item.", { url });
+  }
+
+  /** A signal handed to the gateway would take the place of its time limit, so a cancelled request only loses its reader. */
+  async #request(url: string, signal: AbortSignal): Promise<Response> {
+    // Some servers would compress the file, which then had another length.
+    const response = this.#httpGateway.request(url, { headers: { "accept-encoding": "identity" } });
+    const cancellation = once(signal, "abort").then(() => {
+      response.then(({ body }) => body?.cancel()).catch(() => {});
+      throw new DownloadError(cancelMessage);
+    });
+    return await Promise.race([response, cancellation]);
+  }
+
+  #change(item: QueuedItem, changes: Partial<DownloadItem>): void {
+    Object.assign(item, changes);
+    this.sendUpdate();
+  }
+
+  /** Tells the windows what is in the queue, and for which site. */
+  sendUpdate(): void {
+    const items = [...this.queue];
+    sendIPCEvent("downloaderQueue.update", items, this.siteId);
+    sendIPCEvent(`downloaderQueue.${this.id}.update`, items, this.siteId);
+  }
+}
+
+function isCancellation(error: unknown): boolean {
+  return error instanceof DownloadError && error.message === cancelMessage;
+}
+
+function isSame(one: Pick<DownloadItem, "id" | "url">, other: Pick<DownloadItem, "id" | "url">): boolean {
+  return one.id && other.id ? one.id === other.id : one.url === other.url;
+}
+
+/** Throws for an address that is not secure, in builds that ship: nobody may exchange programs on their way. */
+export function requireHttps(url: string): void {
+  if (process.env.NODE_ENV === "production" && new URL(url).protocol !== "https:") {
+    throw new Error(`${withoutQuery(url)} is not downloaded, since its address is not a secure one.`);
+  }
+}
+
+/** Tells the user, and gives what the run fails with. */
+function reportFailure(error: Error, url: string): DownloadError {
+  const { dialogs } = getServiceContainer().services.desktopShell;
+  if (error instanceof HashMismatchError) {
+    logger.error(`Hash mismatch for ${url}`);
+    logger.error(`Expected ${error.expected} ... Received ${error.received}`);
+    dialogs.showErrorBox(
+      "Whoops!",
+      "It looks like the downloaded file doesn't match the one we were expecting (hash mismatch). Please contact Tarnwell if this persists.",
+    );
+  } else {
+    logger.error(`error when trying to download ${url}`, { error });
+    dialogs.showErrorBox(
+      "Error!",
+      `${error.message}\n\nerror when trying to download file. Please contact Tarnwell if this persists.`,
+    );
+  }
+  return new DownloadError(error.message, { cause: error });
+}

@@ -1,0 +1,22 @@
+import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { DownloaderQueue } from "./DownloaderQueue.ts";
+
+/** Shows the windows what is being downloaded. */
+export class DownloaderService {
+  readonly #services: Pick<Services, "httpGateway" | "addIpcAsyncListener">;
+
+  constructor(services: Pick<Services, "httpGateway" | "addIpcAsyncListener">) {
+    this.#services = services;
+  }
+
+  listen(): void {
+    const { httpGateway, addIpcAsyncListener } = this.#services;
+    addIpcAsyncListener(ipcEvents.DOWNLOADER_SERVICE.GET_QUEUE, (queueId) => {
+      const queue = DownloaderQueue.getInstance(httpGateway, queueId);
+      // The answer does not tell which site the downloads are for.
+      queue.sendUpdate();
+      return [...queue.queue];
+    });
+  }
+}

@@ -1,0 +1,71 @@
+import { createHash } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { addAbortSignal, Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import type { Response } from "undici";
+import { type Progress, withProgress } from "../../../shared/helpers/withProgress.ts";
+import type { DownloadItem } from "../../../shared/types/DownloadItem.ts";
+import { createBufferCollector } from "./createBufferCollector.ts";
+import { putInPlace } from "../../../node/files/putInPlace.ts";
+import { unpack } from "./unpack.ts";
+
+export class HashMismatchError extends Error {
+  override readonly name = "HashMismatchError";
+  readonly expected: string;
+  readonly received: string;
+
+  constructor(expected: string, received: string) {
+    super("The downloaded file is not the expected one.");
+    this.expected = expected;
+    this.received = received;
+  }
+}
+
+interface Options {
+  signal: AbortSignal;
+  onProgress: (progress: Progress) => void;
+}
+
+/** Brings what a server answers to its place, whole and checked or not at all. */
+export async function receiveFile(
+  response: Response,
+  { dest, extract, md5Hash, size }: DownloadItem,
+  { signal, onProgress }: Options,
+): Promise<void> {
+  if (!response.ok || !response.body) {
+    await response.body?.cancel();
+    throw new Error(`The server answered with status ${response.status}.`);
+  }
+  // A byte of an archive soon becomes several.
+  const highWaterMark = extract ? 64 * 1024 : 1024 * 1024;
+  const body = addAbortSignal(signal, Readable.fromWeb(response.body as ReadableStream, { highWaterMark }));
+  let hasBrokenOff = false;
+  body.on("error", (error) => {
+    // What fetch makes of every failure of the connection.
+    hasBrokenOff = error instanceof TypeError;
+  });
+  const length = Number(response.headers.get("content-length")) || size;
+  try {
+    await putInPlace(dest, async (path) => {
+      const hash = createHash("md5");
+      // Listeners would let the data flow before it has a reader.
+      body.pause();
+      withProgress(body, length, 50).on("progress", onProgress);
+      body.on("data", createBufferCollector(4 * highWaterMark));
+      if (md5Hash) body.on("data", (chunk: Buffer) => hash.update(chunk));
+
+      if (extract) await unpack(body, path);
+      else await pipeline(body, createWriteStream(path, { highWaterMark }));
+
+      const received = hash.digest("hex");
+      if (md5Hash && received !== md5Hash) throw new HashMismatchError(md5Hash, received);
+      signal.throwIfAborted();
+    });
+  } catch (error) {
+    if (hasBrokenOff) throw new Error("The connection ended before the whole file had come.", { cause: error });
+    throw error;
+  } finally {
+    body.destroy();
+  }
+}

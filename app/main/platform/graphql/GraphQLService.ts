@@ -1,0 +1,85 @@
+import { randomBytes } from "node:crypto";
+import type { DocumentNode, GraphQLResolveInfo } from "graphql";
+import type { GraphQLConnectionInfo } from "../../../shared/globals.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { type Backend, GraphQLServer } from "./GraphQLServer.ts";
+import { PubSub } from "./PubSub.ts";
+
+// oxlint-disable-next-line no-explicit-any -- each resolver knows the types of its own parent and arguments
+type ResolveField = (parent: any, args: any, context: object, info: GraphQLResolveInfo) => unknown;
+export type Resolver = ResolveField | { subscribe: ResolveField; resolve?: ResolveField };
+/** By type, then by field. */
+export type Resolvers = Record<string, Record<string, Resolver>>;
+
+/** What one service brings to the schema. */
+export interface SchemaFragment {
+  typeDefs?: DocumentNode | null;
+  resolvers?: Resolvers | null;
+}
+
+/** Offers the services to windows, add-ons and scripts of this machine. */
+export class GraphQLService {
+  readonly DEFAULT_PORT = 4000;
+  readonly pubsub = new PubSub();
+  readonly #userData: Services["userData"];
+  readonly #logger: Logger;
+  readonly #fragments = new Map<string, SchemaFragment>();
+  #server: GraphQLServer | undefined;
+
+  constructor({ orvelLogger, userData }: Pick<Services, "orvelLogger" | "userData">) {
+    this.#userData = userData;
+    this.#logger = orvelLogger.child({ thread: "main", class: "GraphQLService" });
+  }
+
+  /** What is registered after the start is served by the next one. Each service has one fragment, its latest. */
+  registerGraphQLService(serviceId: string, typeDefs?: DocumentNode | null, resolvers?: Resolvers | null): void {
+    this.#fragments.set(serviceId, { typeDefs, resolvers });
+  }
+
+  /** Done when the server answers and others can find it. */
+  async start(): Promise<void> {
+    if (this.#server) throw new Error("GraphQL server already started.");
+    const server = new GraphQLServer(chooseToken(), this.#logger);
+    this.#server = server;
+    let connection: GraphQLConnectionInfo;
+    try {
+      connection = await server.listen(this.DEFAULT_PORT);
+      // Windows copy it when they open, which can be before the rest has loaded.
+      globalThis.graphqlConnectionInfo = connection;
+      sendIPCEvent("graphqlServerStarted", connection);
+      server.serve(await this.#loadBackend(server));
+    } catch (error) {
+      this.#logger.error(error instanceof Error ? error : String(error));
+      globalThis.graphqlConnectionInfo = undefined;
+      await this.onDestroy();
+      throw error;
+    }
+    this.#logger.verbose(`GraphQL server ready at ${connection.url}`);
+    this.#logger.verbose(`GraphQL subscriptions ready at ${connection.subscriptionUrl}`);
+    this.#userData.set({ name: "graphql-connection-info", data: connection, ownerOnly: true });
+  }
+
+  async onDestroy(): Promise<void> {
+    const server = this.#server;
+    this.#server = undefined;
+    await server?.end();
+  }
+
+  async #loadBackend({ isAuthorized }: GraphQLServer): Promise<Backend> {
+    const [{ createSchema }, { GraphQLEngine }, { WebSocketEndpoint }] = await Promise.all([
+      import("./createSchema.ts"),
+      import("./GraphQLEngine.ts"),
+      import("./WebSocketEndpoint.ts"),
+    ]);
+    const engine = new GraphQLEngine(createSchema([...this.#fragments.values()], this.#logger), this.#logger);
+    return { engine, sockets: new WebSocketEndpoint(engine, isAuthorized) };
+  }
+}
+
+/** Development tools can bring their own; otherwise it is new at each start. */
+function chooseToken(): string {
+  const given = process.env.NODE_ENV !== "production" && process.env.GRAPHQL_AUTH_TOKEN;
+  return given || randomBytes(96).toString("base64");
+}

@@ -1,0 +1,21 @@
+import type { DesktopShell } from "../../../shell/shell.ts";
+import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+
+type ShellNotification = DesktopShell["Notification"];
+
+/** A notification of the system, also for modules that get no `desktopShell` handed in. */
+export class Notification {
+  readonly #notification: InstanceType<ShellNotification>;
+
+  constructor(...options: ConstructorParameters<ShellNotification>) {
+    this.#notification = new (getServiceContainer().services.desktopShell.Notification)(...options);
+  }
+
+  show(): void {
+    this.#notification.show();
+  }
+
+  on(event: "click", listener: () => void): void {
+    this.#notification.on(event, listener);
+  }
+}

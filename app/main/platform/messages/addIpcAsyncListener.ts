@@ -1,0 +1,60 @@
+import { simpleSerialize } from "../../../shared/helpers/simpleSerialize.ts";
+import type { IpcRequests } from "../../../shared/ipc/messages.ts";
+import type { SenderEvent } from "../../../shell/shell.ts";
+import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+
+/** A name that is only known at run time takes any handler; a misspelt one none. */
+type RequestHandler<Channel extends string> = Channel extends keyof IpcRequests
+  ? (
+      ...args: Parameters<IpcRequests[Channel]>
+    ) => ReturnType<IpcRequests[Channel]> | Promise<ReturnType<IpcRequests[Channel]>>
+  : string extends Channel
+    ? (...args: never[]) => unknown
+    : never;
+
+/** Made by the window for this one request, so that answers can't be mixed up. */
+export interface ReplyChannels {
+  successReplyChannel: string;
+  errorReplyChannel: string;
+}
+
+const logger = orvelLogger.child({ thread: "main", class: "addIpcAsyncListener" });
+const handlers = new Map<string, Set<unknown>>();
+
+/** Answers what windows ask with `ipcAsync` on this channel. When the handler fails, so does the window's call. */
+export function addIpcAsyncListener<Channel extends string>(channel: Channel, handler: RequestHandler<Channel>): void {
+  const known = handlers.get(channel) ?? new Set();
+  if (known.has(handler)) {
+    logger.warn(`Duplicate callback appears to be getting added to ${channel}`, {
+      stringifiedCallback: String(handler),
+    });
+  }
+  handlers.set(channel, known.add(handler));
+
+  getServiceContainer().services.desktopShell.messages.on(channel, (event, ...[replyChannels, ...args]: unknown[]) => {
+    const { successReplyChannel, errorReplyChannel } = Object(replyChannels) as Partial<ReplyChannels>;
+    if (!successReplyChannel || !errorReplyChannel) {
+      throw new Error(`Missing replyChannels in IPC event to channel: ${channel}. Be sure to use ipcAsync().`);
+    }
+    const run = handler as (...args: unknown[]) => unknown;
+    void answer(channel, () => run(...args), event, { successReplyChannel, errorReplyChannel });
+  });
+}
+
+async function answer(
+  channel: string,
+  run: () => unknown,
+  event: SenderEvent | null,
+  { successReplyChannel, errorReplyChannel }: ReplyChannels,
+): Promise<void> {
+  const startMs = performance.now();
+  try {
+    const result = simpleSerialize(await run()) ?? null;
+    event?.reply(successReplyChannel, result);
+  } catch (error) {
+    const { message, stack } = Object(error) as Partial<Error>;
+    event?.reply(errorReplyChannel, simpleSerialize({ message, stack }));
+  }
+  logger.debug(`Answered ${channel}`, { durationMs: Math.round(performance.now() - startMs) });
+}

@@ -1,0 +1,75 @@
+import { readdir, readFile, readlink } from "node:fs/promises";
+import { execPromise } from "../../../../node/commands/execPromise.ts";
+
+export interface RunningProcess {
+  pid: number;
+  parentPid: number;
+  /** Later is more; the unit is the system's own. Together with the id it tells a process from any other. */
+  startedAt: number;
+  /** Windows does not tell. */
+  isInTerminal?: boolean;
+  /** The full path, where the system tells it. */
+  executable: string;
+  commandLine: string;
+}
+
+const limits = { timeout: 30_000, maxBuffer: 1 << 26 };
+
+export async function listProcesses(): Promise<RunningProcess[]> {
+  if (process.platform === "linux") return await readProcFolder();
+  return process.platform === "win32" ? await askPowerShell() : await askPs();
+}
+
+async function readProcFolder(): Promise<RunningProcess[]> {
+  const pids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
+  const processes = await Promise.all(pids.map((pid) => readProcess(Number(pid))));
+  return processes.filter((each) => each !== undefined);
+}
+
+/** Undefined when the process has ended by now. */
+async function readProcess(pid: number): Promise<RunningProcess | undefined> {
+  try {
+    const [status, words, executable] = await Promise.all([
+      readFile(`/proc/${pid}/stat`, "utf8"),
+      readFile(`/proc/${pid}/cmdline`, "utf8"),
+      // Hidden for the processes of others, and for programs with special rights such as the router's server.
+      readlink(`/proc/${pid}/exe`).catch(() => ""),
+    ]);
+    // The second field is a name in brackets, which can hold anything.
+    const fields = status.slice(status.lastIndexOf(")") + 2).split(" ");
+    return {
+      pid,
+      parentPid: Number(fields[1]),
+      startedAt: Number(fields[19]),
+      isInTerminal: fields[4] !== "0",
+      executable,
+      commandLine: words.replaceAll("\0", " ").trim(),
+    };
+  } catch {
+    return undefined;
+  }
+}
+
+export async function askPs(): Promise<RunningProcess[]> {
+  const args = ["-axww", "-o", "pid=,ppid=,tty=,lstart=,command="];
+  const lines = await execPromise("ps", args, { ...limits, env: { ...process.env, LC_ALL: "C" } });
+  return [...lines.matchAll(/^ *(\d+) +(\d+) +(\S+) +((?:\S+ +){4}\S+) +(.*)$/gm)].map(
+    ([, pid, parentPid, terminal = "", startedAt = "", commandLine = ""]) => ({
+      pid: Number(pid),
+      parentPid: Number(parentPid),
+      startedAt: Date.parse(startedAt),
+      isInTerminal: !terminal.startsWith("?"),
+      executable: "",
+      commandLine,
+    }),
+  );
+}
+
+async function askPowerShell(): Promise<RunningProcess[]> {
+  const script = `Get-CimInstance Win32_Process | Where-Object ExecutablePath | ForEach-Object { [PSCustomObject]@{
+    pid = $_.ProcessId; parentPid = $_.ParentProcessId; executable = $_.ExecutablePath; commandLine = "$($_.CommandLine)"
+    startedAt = ([DateTimeOffset]$_.CreationDate).ToUnixTimeMilliseconds() } } | ConvertTo-Json -Compress`;
+  return JSON.parse(
+    await execPromise("powershell.exe", ["-NoProfile", "-Command", script], limits),
+  ) as RunningProcess[];
+}

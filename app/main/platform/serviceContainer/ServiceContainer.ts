@@ -1,0 +1,85 @@
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import type { Services } from "./Services.ts";
+
+/** A factory and a singleton are built once, on their first read; a transient anew on every read. */
+export type Entry<Service, Registry> =
+  | { value: Service }
+  | { factory: (services: Registry) => Service }
+  | { singleton: new (services: Registry) => Service }
+  | { transient: new (services: Registry) => Service };
+
+export type Entries<Registry> = { [Name in keyof Registry]: Entry<Registry[Name], Registry> };
+
+const logger = orvelLogger.child({ thread: "main", class: "ServiceContainer" });
+
+export class ServiceContainer<Registry extends object = Services> {
+  /** Reading a member builds it, so a service can get its collaborators from here in its constructor or later. */
+  readonly services = {} as Registry;
+  readonly #entries: Entries<Registry>;
+  readonly #built = new Map<keyof Registry, unknown>();
+  readonly #beingBuilt: (keyof Registry)[] = [];
+
+  constructor(entries: Entries<Registry>) {
+    this.#entries = entries;
+    for (const name of Object.keys(entries) as (keyof Registry)[]) {
+      Object.defineProperty(this.services, name, { enumerable: true, get: () => this.get(name) });
+    }
+  }
+
+  has(name: PropertyKey): name is keyof Registry {
+    return Object.hasOwn(this.#entries, name);
+  }
+
+  get<Name extends keyof Registry>(name: Name): Registry[Name] {
+    if (!this.has(name)) throw new Error(`There is no service "${String(name)}".`);
+    const entry = this.#entries[name];
+    if ("value" in entry) return entry.value;
+    if (this.#built.has(name)) return this.#built.get(name) as Registry[Name];
+
+    const firstTurn = this.#beingBuilt.indexOf(name);
+    if (firstTurn >= 0) {
+      const loop = [...this.#beingBuilt.slice(firstTurn), name].join(" → ");
+      throw new Error(`Services need each other while they are being built: ${loop}`);
+    }
+    this.#beingBuilt.push(name);
+    try {
+      if ("transient" in entry) return new entry.transient(this.services);
+      const service = "factory" in entry ? entry.factory(this.services) : new entry.singleton(this.services);
+      this.#built.set(name, service);
+      return service;
+    } finally {
+      this.#beingBuilt.pop();
+    }
+  }
+
+  /**
+   * Lets all services that were built end their work, at the same time. One that fails or takes longer than the limit
+   * is named in the log and holds up nothing.
+   */
+  async destroyAll(timeoutMs: number): Promise<void> {
+    const unfinished = new Set<string>();
+    const destroy = async (name: string, service: { onDestroy(): unknown }) => {
+      unfinished.add(name);
+      const startMs = performance.now();
+      try {
+        await service.onDestroy();
+        logger.info(`${name} has ended`, { durationMs: Math.round(performance.now() - startMs) });
+      } catch (error) {
+        logger.error(`${name} failed to end`, { error });
+      }
+      unfinished.delete(name);
+    };
+    const { promise: timeout, resolve } = Promise.withResolvers<void>();
+    const timer = setTimeout(resolve, timeoutMs);
+    const ends = [...this.#built].flatMap(([name, service]) =>
+      hasOnDestroy(service) ? destroy(String(name), service) : [],
+    );
+    await Promise.race([Promise.all(ends), timeout]);
+    clearTimeout(timer);
+    if (unfinished.size > 0) logger.error(`Not waiting any longer for ${[...unfinished].join(", ")}`);
+  }
+}
+
+function hasOnDestroy(service: unknown): service is { onDestroy(): unknown } {
+  return typeof (service as { onDestroy?: unknown } | null | undefined)?.onDestroy === "function";
+}

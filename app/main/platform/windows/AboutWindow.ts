@@ -1,0 +1,35 @@
+import type { ShellWindow } from "../../../shell/shell.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { ThemeCop } from "../theme/ThemeCop.ts";
+
+type Collaborators = Pick<Services, "desktopShell">;
+
+/** The small window that names version, terms and the software that the application uses. There is one at most. */
+export class AboutWindow {
+  readonly #services: Collaborators;
+  #window: ShellWindow | null = null;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+  }
+
+  show(): void {
+    if (this.#window) {
+      if (this.#window.isMinimized()) this.#window.restore();
+      this.#window.show();
+      this.#window.focus();
+      return;
+    }
+    this.#window = this.#services.desktopShell.windows.open({
+      page: "about",
+      title: "About",
+      width: 320,
+      height: 375,
+      resizable: false,
+      backgroundColor: ThemeCop.getInstance().currentTheme.browserBackgroundColor,
+    });
+    this.#window.on("closed", () => {
+      this.#window = null;
+    });
+  }
+}

@@ -1,0 +1,42 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+
+type Collaborators = Pick<Services, "addIpcAsyncListener">;
+
+export interface SiteFolderState {
+  /** A folder that isn't there is empty too. */
+  isEmpty: boolean;
+  /** Holds what only sites of this application have. */
+  hasSiteData: boolean;
+}
+
+/** Looks at files for windows, which can't. */
+export class WindowFilesService {
+  readonly #services: Collaborators;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener } = this.#services;
+    addIpcAsyncListener("windowFiles:inspectSiteFolder", (path) => this.inspectSiteFolder(path));
+    addIpcAsyncListener("windowFiles:readCredits", () => this.readCredits());
+  }
+
+  async inspectSiteFolder(path: string): Promise<SiteFolderState> {
+    const entries = await readdir(formatHomePath(path)).catch((error: NodeJS.ErrnoException): string[] => {
+      if (error.code !== "ENOENT") throw error;
+      return [];
+    });
+    return { isEmpty: entries.length === 0, hasSiteData: entries.includes("app") || entries.includes("conf") };
+  }
+
+  /** The acknowledgements of the software that the application uses, as HTML. */
+  readCredits(): Promise<string> {
+    return readFile(join(processContext.shellPaths!.resourcesPath, "Credits.html"), "utf8");
+  }
+}

@@ -1,0 +1,20 @@
+import { readFileSync } from "node:fs";
+import { setProfileJunction } from "../../../shared/helpers/getSafePath.ts";
+import { type ProcessContext, processContext } from "../../../shared/processContext.ts";
+import type { AppState } from "../../../shared/types/AppState.ts";
+import { moduleResolutionMain } from "../addons/moduleResolutionMain.ts";
+import type { ServiceContainer } from "../serviceContainer/ServiceContainer.ts";
+import { setServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { openProfileJunction } from "../../../node/openProfileJunction.ts";
+import { workerAppState } from "./workerAppState.ts";
+import { workerShellStub } from "./workerShellStub.ts";
+
+// Runs in every worker before its own script, so that whatever the script loads finds the process ready.
+
+const extras = JSON.parse(process.env.workerProcessExtras!) as ProcessContext & { appStatePath: string };
+const { appStatePath, ...context } = extras;
+Object.assign(processContext, context);
+Object.assign(workerAppState, JSON.parse(readFileSync(appStatePath, "utf8")) as AppState);
+setProfileJunction(openProfileJunction());
+moduleResolutionMain(context.shellPaths.appPath);
+setServiceContainer({ services: { desktopShell: workerShellStub } } as unknown as ServiceContainer);

@@ -1,0 +1,26 @@
+import type { Logger } from "../../../shared/logging.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import type { WorkerMessage } from "./workerFork.ts";
+
+/**
+ * What a worker's script calls: does the one job that the main process sends, answers with the result and ends the
+ * process, with code 1 on failure.
+ */
+export function startWorker<Job>(name: string, work: (job: Job, logger: Logger) => unknown): void {
+  const logger = orvelLogger.child({ thread: "worker", worker: name });
+  const fail = (error: unknown) => {
+    logger.error(`${name} failed.`, { error });
+    process.exit(1);
+  };
+  process.on("uncaughtException", fail);
+  process.once("message", (job: Job) => {
+    void finish(() => work(job, logger)).catch(fail);
+  });
+}
+
+async function finish(work: () => unknown): Promise<void> {
+  const result = await work();
+  // Ending at once would lose the answer.
+  await new Promise((resolve) => process.send!({ result } satisfies WorkerMessage, resolve));
+  process.exit(0);
+}

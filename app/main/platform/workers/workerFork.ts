@@ -1,0 +1,71 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
+import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { showNotification } from "../messages/showNotification.ts";
+
+/** What the main process acts on. A worker may send other members too. */
+export interface WorkerMessage {
+  siteID?: string;
+  siteMessage?: SiteMessage | string;
+  /** `click` is a web address that a click opens. */
+  notify?: { title: string; body: string; click?: string };
+  result?: unknown;
+}
+
+const logger = orvelLogger.child({ thread: "main", class: "workerFork" });
+
+/**
+ * Runs a script in a process of its own, with the application's context and modules. The worker waits for its job
+ * (`send`) and emits `done` with its result. Undefined when it can't be started, which is logged.
+ */
+export function workerFork(scriptPath: string, environment: Record<string, string> = {}): ChildProcess | undefined {
+  // The state can be larger than what the system allows in a variable.
+  const appStatePath = join(tmpdir(), `orvel-${randomUUID()}.json`);
+  const removeAppState = () => rmSync(appStatePath, { force: true });
+  try {
+    const appState = getServiceContainer().services.appState.getState();
+    writeFileSync(appStatePath, JSON.stringify(appState), { flag: "wx", mode: 0o600 });
+    const { NODE_ENV, ORVELWP_LOG_LEVEL, UI_AUTOMATION_USER_DATA_DIR } = process.env;
+    const { PROCESSOR_ARCHITECTURE, PROCESSOR_ARCHITEW6432 } = process.env;
+    const worker = fork(scriptPath, [processContext.shellPaths!.appPath], {
+      execArgv: ["--import", new URL("prepareWorker.ts", import.meta.url).href],
+      env: {
+        NODE_ENV,
+        ORVELWP_LOG_LEVEL,
+        UI_AUTOMATION_USER_DATA_DIR,
+        PROCESSOR_ARCHITECTURE,
+        PROCESSOR_ARCHITEW6432,
+        workerProcessExtras: JSON.stringify({ ...processContext, appStatePath }),
+        ...environment,
+      },
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+    });
+    worker.on("error", (error) => {
+      removeAppState();
+      logger.error(`The worker ${scriptPath} could not be reached.`, { error });
+    });
+    worker.on("exit", removeAppState);
+    worker.on("message", (message) => {
+      removeAppState();
+      relay(worker, Object(message) as WorkerMessage);
+    });
+    return worker;
+  } catch (error) {
+    removeAppState();
+    logger.error(`The worker ${scriptPath} could not be started.`, { error });
+    return undefined;
+  }
+}
+
+function relay(worker: ChildProcess, { siteID, siteMessage, notify, result }: WorkerMessage): void {
+  if (siteID && siteMessage) sendIPCEvent("updateSiteMessage", siteID, siteMessage);
+  if (notify) showNotification({ ...notify, silent: true });
+  if (result) worker.emit("done", result);
+}

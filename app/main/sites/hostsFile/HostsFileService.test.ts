@@ -1,0 +1,149 @@
+import { spawnSync } from "node:child_process";
+import { chmodSync, lstatSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import { EOL, tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
+import type { Env } from "../../platform/env.ts";
+import { createServiceContainer } from "../../start/createServiceContainer.ts";
+import { HostsFileService } from "./HostsFileService.ts";
+
+let folder: string;
+let hostsFilePath: string;
+const events = vi.fn<(channel: string) => void>();
+const notified = vi.fn<(options: unknown) => void>();
+const showErrorBox = vi.fn<(title: string, content: string) => void>();
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orvel-hosts-"));
+  hostsFilePath = join(folder, "hosts");
+  processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
+  // Nobody is asked for a password.
+  writeFileSync(join(folder, "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
+  vi.stubEnv("PATH", folder + delimiter + process.env.PATH);
+  vi.clearAllMocks();
+  connectBroadcast({ toWindow: () => {}, toMainProcess: (channel) => events(channel) });
+  class Notification {
+    constructor(options: unknown) {
+      notified(options);
+    }
+    show() {}
+  }
+  createServiceContainer({
+    desktopShell: { Notification, dialogs: { showErrorBox } } as unknown as DesktopShell,
+    env: { hostsFilePath, shellExecutablePath: process.execPath, productName: "Orvel" } as Env,
+  });
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+const toSites = (...domains: string[]) =>
+  Object.fromEntries(domains.map((domain, id) => [id, { id: `${id}`, domain } as SiteJSON]));
+
+function block(...domains: string[]): string {
+  const lines = domains.flatMap((domain) => [`::1 ${domain} #Orvel Site`, `127.0.0.1 ${domain} #Orvel Site`]);
+  return ["## Orvel - Start ##", ...lines, "## Orvel - End ##", ""].join(EOL);
+}
+
+/** What becomes of the file. */
+async function update(text: string | Buffer, sites: Record<string, SiteJSON>): Promise<string> {
+  writeFileSync(hostsFilePath, text);
+  if (HostsFileService.shouldUpdateHosts(sites)) await HostsFileService.updateHosts(sites);
+  return readFileSync(hostsFilePath, "latin1");
+}
+
+test("each site is opened with and without www, and networks under all their addresses", () => {
+  const sites = toSites("a.local", "www.b.local", "a.local", "no;name", "line\nbreak");
+  sites[9] = { id: "9" } as SiteJSON;
+  sites[0]!.multiSiteDomains = ["http://shop.a.local/", "http://a.local/blog/", "nonsense"];
+  const domains = ["a.local", "www.a.local", "shop.a.local", "b.local", "www.b.local"];
+  expect(HostsFileService.getDomainsArray(sites)).toEqual(domains);
+});
+
+const own = "127.0.0.1 localhost";
+test.each([
+  ["an untouched file", `${own}\n`, `${own}${EOL}${EOL}${block("a.local", "www.a.local")}`],
+  [
+    "every byte of the user",
+    `\t${own}\r\n# Caf\xe9 \n\n  \n::1 mine \t\n\n`,
+    `\t${own}\r\n# Caf\xe9 \n\n  \n::1 mine \t${EOL}${EOL}${block("a.local", "www.a.local")}`,
+  ],
+  [
+    "lines between and behind blocks",
+    `${block("old.local")}::1 between\n## Orvel - Start ##\n::1 half\n${block("b.local").trim()}::1 behind`,
+    `${EOL}::1 between\n${EOL}::1 half\n::1 behind${EOL}${EOL}${block("a.local", "www.a.local")}`,
+  ],
+  [
+    "blocks and lines of earlier editions",
+    `${own}\n::1 x.local #QM Site\n## Quillmark Start ##\n::1 y.local\n## Quillmark End ##\n## Orvel by Tarnwell - Start ##\n## Orvel by Tarnwell - End ##\n::1 mine`,
+    `${own}\n\n\n\n::1 mine${EOL}${EOL}${block("a.local", "www.a.local")}`,
+  ],
+])("%s", async (_name, before, after) => {
+  const first = await update(Buffer.from(before, "latin1"), toSites("a.local"));
+  expect(first).toBe(after);
+  expect(events.mock.calls).toEqual([["checkHostsEntry"]]);
+  // The same again asks nobody.
+  expect(await update(Buffer.from(first.replaceAll(EOL, "\r\n"), "latin1"), toSites("a.local"))).toContain("\r\n");
+  expect(notified).toHaveBeenCalledOnce();
+});
+
+test("without sites the block goes, and nobody is asked when there is none", async () => {
+  expect(await update(`${own}\n\n${block("a.local")}`, {})).toBe(own + EOL);
+  expect(notified).toHaveBeenCalledOnce();
+  expect(await update(`${own}\n`, {})).toBe(`${own}\n`);
+  expect(notified).toHaveBeenCalledOnce();
+});
+
+test("requests that come close together are one, and it goes by the last", async () => {
+  writeFileSync(hostsFilePath, "");
+  await Promise.all([
+    HostsFileService.maybeUpdate(toSites("a.local")),
+    HostsFileService.maybeUpdate(toSites("b.local")),
+  ]);
+  expect(readFileSync(hostsFilePath, "utf8")).toBe(`${EOL}${EOL}${block("b.local", "www.b.local")}`);
+  expect(notified).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [100, "EPERM"],
+  [101, "EBUSY"],
+  [1, "ran into a problem"],
+])("a failure with code %d is explained and ends the wait", async (code, text) => {
+  writeFileSync(join(folder, "node"), `#!/bin/sh\nexit ${code}\n`, { mode: 0o755 });
+  const env = { hostsFilePath, shellExecutablePath: join(folder, "node") } as Env;
+  class Notification {
+    show() {}
+  }
+  const desktopShell = { Notification, dialogs: { showErrorBox } } as unknown as DesktopShell;
+  createServiceContainer({ desktopShell, env });
+  expect(await HostsFileService.updateHosts(toSites("a.local"))).toMatchObject({ exitCode: code });
+  expect(showErrorBox).toHaveBeenCalledWith("Uh-oh! Could not update hosts file", expect.stringContaining(text));
+  expect(events).toHaveBeenCalledWith("checkHostsEntry");
+});
+
+test.skipIf(process.platform === "win32")("a linked file stays where it is and as readable as it was", async () => {
+  const realPath = join(folder, "real");
+  writeFileSync(realPath, "");
+  chmodSync(realPath, 0o664);
+  symlinkSync(realPath, hostsFilePath);
+  await update(own, toSites("a.local"));
+  expect(lstatSync(hostsFilePath).isSymbolicLink()).toBe(true);
+  expect(readFileSync(realPath, "utf8")).toContain("a.local");
+  expect(statSync(realPath).mode & 0o777).toBe(0o664);
+});
+
+test("the program with administrator rights takes nothing but host names", () => {
+  writeFileSync(hostsFilePath, own);
+  const worker = new URL("updateHostsFileWorker.ts", import.meta.url).pathname;
+  const { status, stderr } = spawnSync(process.execPath, [worker, "a.local", "b.local\n192.0.2.1 bank.example"], {
+    env: { ORVEL_HOSTS_FILE: hostsFilePath },
+    encoding: "utf8",
+  });
+  expect([status, readFileSync(hostsFilePath, "utf8")]).toEqual([1, own]);
+  expect(stderr).toContain("Only host names");
+});

@@ -1,0 +1,142 @@
+import { readFileSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import { isHostName } from "../../../shared/helpers/isHostName.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { SudoError, sudo } from "../../../node/elevation/sudo.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { showNotification } from "../../platform/messages/showNotification.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
+import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
+import { createHostsLines, hasHostsBlock } from "./hostsBlock.ts";
+
+/** By their ids. */
+type Sites = Record<string, Pick<SiteJSON, "id" | "domain" | "multiSiteDomains">>;
+
+interface Request {
+  sites?: Sites;
+  timer?: NodeJS.Timeout;
+  result: PromiseWithResolvers<unknown>;
+}
+
+const workerPath = fileURLToPath(new URL("updateHostsFileWorker.ts", import.meta.url));
+const logger = orvelLogger.child({ thread: "main", class: "HostsFileService" });
+/** Each restart of the router asks for an update. Those that come within this time become one. */
+const gatheringMs = 750;
+
+/** Keeps the lines of the system's hosts file that lead browsers from the sites' domains to this machine. */
+export class HostsFileService {
+  static readonly #turns = new KeyedLock();
+  static #request: Request | undefined;
+
+  /** Asks for administrator rights only when the file lacks something. Without an argument, all sites count. */
+  static maybeUpdate(sites?: Sites): Promise<unknown> {
+    const request = (HostsFileService.#request ??= { result: Promise.withResolvers() });
+    request.sites = sites;
+    clearTimeout(request.timer);
+    request.timer = setTimeout(() => {
+      HostsFileService.#request = undefined;
+      // While one prompt is open, a second one would ask for the same.
+      request.result.resolve(HostsFileService.#turns.run("hosts", () => HostsFileService.#update(request.sites)));
+    }, gatheringMs);
+    return request.result.promise;
+  }
+
+  static async #update(sites: Sites = getServiceContainer().services.siteData.getSites()): Promise<unknown> {
+    return HostsFileService.shouldUpdateHosts(sites) ? await HostsFileService.updateHosts(sites) : undefined;
+  }
+
+  static shouldUpdateHosts(sites: Sites): boolean {
+    if (globalThis.localhostRouting || globalThis.suppressHostsUpdate) return false;
+    return !hasHostsBlock(readHostsFile(), HostsFileService.getDomainsArray(sites));
+  }
+
+  /** All names under which the sites are opened. */
+  static getDomainsArray(sites: Sites): string[] {
+    const domains = Object.values(sites).flatMap(({ id, domain, multiSiteDomains }) => {
+      if (typeof domain !== "string") {
+        logger.warn(`${id} does not have a domain specified.`);
+        return [];
+      }
+      const name = domain.replace(/^www\./, "");
+      const addresses = Array.isArray(multiSiteDomains) ? multiSiteDomains : [];
+      const hostNames = addresses.flatMap((address) => URL.parse(address)?.hostname || []);
+      return [name, `www.${name}`, ...hostNames];
+    });
+    return [...new Set(domains)].filter((domain) => {
+      const isPossible = isHostName(domain);
+      if (!isPossible) logger.warn("The hosts file can't have this domain.", { domain });
+      return isPossible;
+    });
+  }
+
+  static getDomainsString(sites: Sites): string {
+    return createHostsLines(HostsFileService.getDomainsArray(sites)).join("\n");
+  }
+
+  /** Never fails: the user sees it, and the result is the failure. */
+  static async updateHosts(sites: Sites): Promise<unknown> {
+    const { env, errorHandler } = getServiceContainer().services;
+    const domains = HostsFileService.getDomainsArray(sites);
+    HostsFileService.notify();
+    logger.info("Updating hosts.", { domains });
+    try {
+      const outputs = await sudo(env.shellExecutablePath, [workerPath, ...domains], {
+        env: { ORVEL_HOSTS_FILE: env.hostsFilePath },
+      });
+      logger.info("Updated hosts.", outputs);
+      return outputs.stdout;
+    } catch (error) {
+      const { exitCode, stdout, stderr } = error instanceof SudoError ? error : {};
+      errorHandler.handleError({
+        error,
+        message: "Could not update hosts.",
+        dialogTitle: "Uh-oh! Could not update hosts file",
+        dialogMessage: explainFailure(exitCode),
+        info: { exitCode, stdout, stderr },
+      });
+      return error;
+    } finally {
+      sendIPCEvent("checkHostsEntry");
+    }
+  }
+
+  static notify(): void {
+    const { productName } = getServiceContainer().services.env;
+    showNotification({
+      title: "Host Redirection",
+      body: `${productName} is requesting administrative privileges to modify your /etc/hosts file.`,
+    });
+  }
+}
+
+/** In an encoding that has a character for every byte, so that whatever people have written there can be read. */
+export function readHostsFile(): string {
+  const { hostsFilePath } = getServiceContainer().services.env;
+  try {
+    return readFileSync(hostsFilePath, "latin1");
+  } catch (error) {
+    throw new Error(`Unable to read hosts file at ${hostsFilePath}`, { cause: error });
+  }
+}
+
+function explainFailure(exitCode: unknown): string {
+  switch (exitCode) {
+    case 101:
+      return [
+        "Orvel ran into an EBUSY error when trying to update the hosts file.",
+        "This is typically caused by firewalls and other security software blocking the ability to write to the hosts file.",
+        "Please disable Host File Locking (or similar) if your security software has it enabled.",
+      ].join("\n\n");
+    case 100:
+      return [
+        "Orvel ran into an EPERM error when trying to update the hosts file.",
+        "Please ensure that the hosts file is not set to read-only and/or locked by anti-virus.",
+      ].join("\n\n");
+    default:
+      return [
+        "Orvel ran into a problem when trying to update the hosts file.",
+        "Please ensure that the hosts file is not locked by anti-virus.",
+      ].join("\n\n");
+  }
+}

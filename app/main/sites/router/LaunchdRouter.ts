@@ -1,0 +1,91 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { release } from "node:os";
+import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import type Handlebars from "handlebars";
+import type { Logger } from "../../../shared/logging.ts";
+import { sudo } from "../../../node/elevation/sudo.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { RouterPaths } from "./RouterPaths.ts";
+
+const require = createRequire(import.meta.url);
+const loadedSites = "router-launchd-loaded-sites";
+/** The kernel of macOS 10.14. */
+const firstFreeKernel = 18;
+
+/** Up to macOS 10.13 only administrators may have the web's ports, so there the system itself runs the router. */
+export class LaunchdRouter {
+  readonly #services: Pick<Services, "siteData" | "userData">;
+  readonly #logger: Logger;
+  readonly #daemonPath: string;
+
+  constructor(
+    services: Pick<Services, "siteData" | "userData">,
+    logger: Logger,
+    daemonPath = "/Library/LaunchDaemons/com.gettarnwell.orvel.router.plist",
+  ) {
+    this.#services = services;
+    this.#logger = logger;
+    this.#daemonPath = daemonPath;
+  }
+
+  get useLaunchd(): boolean {
+    return process.platform === "darwin" && Number.parseInt(release(), 10) < firstFreeKernel;
+  }
+
+  /** Whether a daemon is there, perhaps from before an upgrade of the system. */
+  get hasDaemon(): boolean {
+    return existsSync(this.#daemonPath);
+  }
+
+  getSiteHTTPPortsByDomain(): Record<string, number> {
+    const sites = Object.values(this.#services.siteData.getSites());
+    return Object.fromEntries(
+      sites.flatMap(({ domain, frontendPort }) => (frontendPort ? [[domain, frontendPort]] : [])),
+    );
+  }
+
+  doesLaunchdDaemonNeedsReload(): boolean {
+    const loaded = this.#services.userData.get(loadedSites, {});
+    return !isDeepStrictEqual(loaded, this.getSiteHTTPPortsByDomain());
+  }
+
+  async generateRouterLaunchdPlist(nginxPath: string): Promise<string> {
+    const { compile } = require("handlebars/dist/handlebars.js") as typeof Handlebars;
+    const render = compile(await readFile(RouterPaths.plistTemplatePath, "utf8"));
+    const log = (name: string) => join(RouterPaths.runPath, "..", `launchd-${name}.log`);
+    return render({
+      paths: {
+        nginx: nginxPath,
+        conf: join(RouterPaths.confPath, "nginx.conf"),
+        run: RouterPaths.runPath,
+        stdoutLog: log("stdout"),
+        stderrLog: log("stderr"),
+      },
+    });
+  }
+
+  /** Each restart asks for a password, so there is none without a reason. */
+  async restartLaunchdDaemon(nginxPath: string): Promise<void> {
+    if (!this.doesLaunchdDaemonNeedsReload()) {
+      this.#logger.info("The router's daemon knows all sites already.");
+      return;
+    }
+    const sites = this.getSiteHTTPPortsByDomain();
+    const description = await this.generateRouterLaunchdPlist(nginxPath);
+    if (await this.#run("start-launchd-router.sh", description)) this.#services.userData.set(loadedSites, sites);
+  }
+
+  async unloadLaunchdDaemon(): Promise<void> {
+    if (await this.#run("remove-launchd-router.sh")) this.#services.userData.remove(loadedSites);
+  }
+
+  async #run(script: string, ...args: string[]): Promise<boolean> {
+    const scriptPath = join(RouterPaths.resourcesPath, "shell-scripts", script);
+    const outputs = await sudo("sh", [scriptPath, ...args, this.#daemonPath]);
+    if (outputs.stderr) this.#logger.error(`${script} has failed.`, outputs);
+    return !outputs.stderr;
+  }
+}

@@ -1,0 +1,35 @@
+import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
+
+/** Shown on the pages of all sites. */
+export const routerBannerKey = { siteID: "router", id: "conflict" };
+
+/** On Windows nginx passes on the system's own words, in the user's language, so there the numbers tell. */
+export function isPortConflict(standardError: string): boolean {
+  return /Address already in use|\((?:10013|10048):/.test(standardError);
+}
+
+/** What the user can do when the router's nginx does not run. */
+export function createRouterBanner(standardError: string): SiteBanner {
+  const advice: Partial<SiteBanner> = isPortConflict(standardError)
+    ? {
+        title: "",
+        message: "There is a port conflict with this site's domain.",
+        buttonText: "Use localhost",
+        buttonOnClickIPCEvent: "useLocalhostRouting",
+      }
+    : {
+        title: "Heads-up!",
+        message: "Orvel's router is having trouble starting.",
+        buttonText: "Retry",
+        buttonOnClickIPCEvent: "routerService:restart",
+      };
+  return {
+    ...routerBannerKey,
+    ...advice,
+    variant: "error",
+    dismissible: false,
+    linkText: "Learn more",
+    linkHref: ORVELWP_LINKS.ROUTER_MODE,
+  };
+}

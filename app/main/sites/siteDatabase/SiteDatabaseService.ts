@@ -1,0 +1,183 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { Site } from "../../../shared/models/Site.ts";
+import { execFilePromise } from "../../../node/commands/execPromise.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+import { SiteQueue } from "../registry/SiteQueue.ts";
+import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
+
+/** Workers have none of them. */
+type Collaborators = Partial<Pick<Services, "addIpcAsyncListener" | "siteQueue" | "vuzererorServices">>;
+
+/** What the packages of databases add to a service. */
+interface DatabaseService extends VuzererorService {
+  /** True as soon as the server takes connections, false when it does not in the time that the package gives it. */
+  waitForDB(noPassword: boolean): Promise<boolean>;
+}
+
+/** Of the server itself. MySQL and MariaDB have the same. */
+const systemDatabases = ["information_schema", "mysql", "performance_schema", "sys"];
+
+const mariaDbAccountTables = [
+  "global_priv",
+  "db",
+  "tables_priv",
+  "columns_priv",
+  "procs_priv",
+  "proxies_priv",
+  "roles_mapping",
+];
+
+/**
+ * Old plugins leave views behind whose tables have gone. Nobody can read these, and no dump with one of them ends well. The
+ * comment tells it, but only when the server has to look for the number of rows.
+ */
+const brokenViewRows = "TABLES WHERE TABLE_TYPE = 'VIEW' AND TABLE_ROWS IS NULL AND TABLE_COMMENT LIKE 'View ''%'";
+
+/** The program to dump with and the folder of its `my.cnf`. Counts only when both are there. */
+interface DumpOptions {
+  mysqlDumpPath?: string;
+  dbConfigPath?: string;
+}
+
+/** Works on the databases of sites with the sites' own client programs, which find the password in `my.cnf`. */
+export class SiteDatabaseService {
+  readonly #services: Collaborators;
+  readonly #siteQueue: SiteQueue;
+
+  constructor(services: Collaborators = {}) {
+    this.#services = services;
+    this.#siteQueue = services.siteQueue ?? new SiteQueue();
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener } = this.#services;
+    addIpcAsyncListener?.("siteDatabase:waitForDB", (site) => this.waitForDB(new Site(site)));
+    addIpcAsyncListener?.("siteDatabase:runQuery", (site, query) => this.runQuery(new Site(site), query));
+    addIpcAsyncListener?.("siteDatabase:getTablePrefix", (site) => this.getTablePrefix(new Site(site)));
+  }
+
+  /** Gives the path of the file. An older file stays as it is until the new one is whole. */
+  async dump(site: Site, destination?: string, options: DumpOptions = {}): Promise<string> {
+    return await this.#siteQueue.run(site.id, async () => {
+      const { program, configPath } = this.#findDumpProgram(site, options);
+      const database = site.mysql?.database ?? "local";
+      // The name may come from an imported site. It becomes a file name and an argument.
+      if (!/^[^-./\\][^/\\]*$/.test(database)) throw new Error(`A database named "${database}" can't be dumped.`);
+      requireSiteFolder(site);
+      const file = destination ?? join(site.paths.sql, `${database}.sql`);
+      const write = (...extraOptions: string[]) =>
+        writeDump({ program, configPath, database, extraOptions, sqlFolder: site.paths.sql, file });
+      try {
+        await write();
+      } catch (error) {
+        const brokenViews = error instanceof StuckDumpError ? [] : await this.#listBrokenViews(site).catch(() => []);
+        if (brokenViews.length === 0) throw error;
+        await write(...leaveOut(brokenViews));
+      }
+      return file;
+    });
+  }
+
+  /** Writes all that the user has in the running server of a site into a new file, for another server to read. */
+  async dumpServer(site: Site, file: string): Promise<void> {
+    await this.#siteQueue.run(site.id, async () => {
+      const databases = await this.#listNames(site, "SCHEMA_NAME", "SCHEMATA");
+      const ownDatabases = databases.filter((name) => !systemDatabases.includes(name));
+      const brokenViews = await this.#listBrokenViews(site);
+      const accountTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbAccountTables : [];
+      await writeFastDump(
+        this.#findDumpProgram(site),
+        { databases: ownDatabases, leftOut: brokenViews, accountTables },
+        file,
+      );
+    });
+  }
+
+  /** False when the site has no database. */
+  async waitForDB(site: Site, noPassword = false): Promise<boolean> {
+    return (await this.#getDatabaseService(site)?.waitForDB(noPassword)) ?? false;
+  }
+
+  /** One line for each row, with tabs between the columns. */
+  runQuery(site: Site, query: string, localDatabase = true): Promise<string> {
+    const database = localDatabase ? ["--database=local"] : [];
+    return this.exec(site, [...database, "--batch", "--skip-column-names", "-e", query]);
+  }
+
+  /** Gives what the client program has written. */
+  async exec(site: Site, args: string[]): Promise<string> {
+    if (!this.#services.vuzererorServices) {
+      throw new Error("vuzererorServices is not available for database execution");
+    }
+    const service = this.#getDatabaseService(site);
+    if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
+    return await execFilePromise(service.bin.mysql, args, {
+      env: { MYSQL_HOME: service.configPath, ...service.env },
+      maxBuffer: Number.POSITIVE_INFINITY,
+    });
+  }
+
+  /** Of the site's WordPress. Where its configuration does not tell, the tables of the database do. */
+  getTablePrefix(site: Site, allPrefixes?: false, useDatabase?: boolean): Promise<string>;
+  getTablePrefix(site: Site, allPrefixes: boolean, useDatabase?: boolean): Promise<string | string[]>;
+  async getTablePrefix(site: Site, allPrefixes = false, useDatabase = false): Promise<string | string[]> {
+    if (!useDatabase) {
+      const wpConfig = await readFile(join(site.paths.webRoot, "wp-config.php"), "utf8").catch(() => "");
+      const prefix = this.getTablePrefixFromWPConfig(wpConfig);
+      if (prefix) return allPrefixes ? [prefix] : prefix;
+    }
+    return await this.getTablePrefixFromDatabase(site, allPrefixes);
+  }
+
+  /** Empty when the text names none. Lines with a comment before the name don't count. */
+  getTablePrefixFromWPConfig(wpConfig: string): string {
+    return /^[^#/\r\n]+table_prefix[ \t]*=[ \t]*(["'])(.*?)\1/m.exec(wpConfig)?.[2] ?? "";
+  }
+
+  /** Several sites may share a database server. */
+  async getTablePrefixFromDatabase(site: Site, allPrefixes = false): Promise<string | string[]> {
+    const query = `SELECT DISTINCT LEFT(TABLE_NAME, CHAR_LENGTH(TABLE_NAME) - CHAR_LENGTH('usermeta'))
+      FROM information_schema.TABLES WHERE TABLE_NAME LIKE '%usermeta'`;
+    const prefixes = (await this.runQuery(site, query, false)).split("\n").map((line) => line.trim());
+    return allPrefixes ? prefixes : prefixes[0]!;
+  }
+
+  /** With the databases that they are in. */
+  async #listBrokenViews(site: Site): Promise<string[]> {
+    const brokenViews = await this.#listNames(site, "CONCAT(TABLE_SCHEMA, '.', TABLE_NAME)", brokenViewRows);
+    if (brokenViews.length > 0) logger.warn("Broken views are left out of a dump.", { siteId: site.id, brokenViews });
+    return brokenViews;
+  }
+
+  async #listNames(site: Site, name: string, table: string): Promise<string[]> {
+    // The client would write some characters of names in its own way.
+    const rows = await this.runQuery(site, `SELECT HEX(${name}) FROM information_schema.${table}`, false);
+    return rows.split("\n").flatMap((row) => (row ? Buffer.from(row, "hex").toString() : []));
+  }
+
+  #getDatabaseService(site: Site): DatabaseService | null {
+    const service = this.#services.vuzererorServices?.getSiteServiceByRole(site, "db");
+    return (service as DatabaseService | null | undefined) ?? null;
+  }
+
+  #findDumpProgram(
+    site: Site,
+    { mysqlDumpPath, dbConfigPath }: DumpOptions = {},
+  ): { program: string; configPath: string } {
+    if (mysqlDumpPath && dbConfigPath) return { program: mysqlDumpPath, configPath: dbConfigPath };
+    if (!this.#services.vuzererorServices) {
+      throw new Error("vuzererorServices is not available and mysqlDumpPath/dbConfigPath were not provided");
+    }
+    const service = this.#getDatabaseService(site);
+    if (!service?.bin?.mysqldump) {
+      throw new Error(`No database service found or configured for site with ID "${site.id}"`);
+    }
+    return { program: service.bin.mysqldump, configPath: service.configPath };
+  }
+}

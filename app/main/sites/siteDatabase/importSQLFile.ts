@@ -1,0 +1,89 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { open } from "node:fs/promises";
+import { pipeline } from "node:stream/promises";
+import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { turnToSpawn } from "../../../node/turnToSpawn.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { adaptToServer } from "./adaptToServer.ts";
+import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";
+
+export type ImportSQLFile = (site: Site, sqlFile: string) => Promise<string>;
+
+/**
+ * How often the server waits for the disk. By default it does after each statement, and many dumps have one for each
+ * row. To gather them in transactions would change what a failed import leaves.
+ */
+const waiting = "@@GLOBAL.innodb_flush_log_at_trx_commit";
+
+/**
+ * Makes the function that reads a file of any size into the running database of a site, and gives the file back. What
+ * the server has taken before a failure stays there.
+ */
+export function createImportSQLFile(
+  services: Pick<Services, "siteDatabase" | "siteQueue" | "vuzererorServices">,
+): ImportSQLFile {
+  const { siteDatabase, siteQueue, vuzererorServices } = services;
+  const importFile = async (site: Site, sqlFile: string) => {
+    const service = vuzererorServices.getSiteServiceByRole(site, "db");
+    if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
+    const ask = (query: string) => siteDatabase.runQuery(site, query, false);
+    const answer = await ask(`SELECT ${waiting}; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`);
+    const [usualWaiting, ...collations] = answer.split("\n");
+    const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
+    await ask(`SET ${waiting} = 0`);
+    try {
+      await feedClient(service, sqlFile, adaptToDatabase(site, collations));
+    } catch (error) {
+      // The server itself may be what has failed.
+      await ask(settle).catch(() => {});
+      throw error;
+    }
+    await ask(settle);
+    return sqlFile;
+  };
+  return (site, sqlFile) => siteQueue.run(site.id, () => importFile(site, sqlFile));
+}
+
+function adaptToDatabase(site: Site, collations: string[]): StatementChange {
+  // MariaDB lists some without their character set.
+  const names = new Set(collations.map((name) => name.replace("utf8mb4_", "")));
+  return adaptToServer({
+    hasCollation: (name) => names.has(name.replace("utf8mb4_", "")),
+    usualCollation: "utf8mb4_unicode_ci",
+    database: site.mysql?.database ?? "local",
+  });
+}
+
+async function feedClient(service: VuzererorService, sqlFile: string, change: StatementChange): Promise<void> {
+  await using file = await open(sqlFile);
+  // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
+  const isReadByClient = !(await mayChange(file, change));
+  await turnToSpawn();
+  // A dump is for the server. Without these switches it could have the client run programs and read other files.
+  const client = spawn(getSafePath(service.bin!.mysql!), ["--binary-mode", "--local-infile=0", "local"], {
+    env: { MYSQL_HOME: getSafePath(service.configPath), ...service.env },
+    stdio: [isReadByClient ? file.fd : "pipe", "ignore", "pipe"],
+    windowsHide: true,
+  });
+  let errorOutput = "";
+  client.stderr!.setEncoding("utf8").on("data", (text: string) => (errorOutput = (errorOutput + text).slice(-5000)));
+  const feeding =
+    client.stdin && pipeline(file.createReadStream({ start: 0 }), replaceInStatements(change), client.stdin);
+  const [[code], cause] = await Promise.all([
+    once(client, "close") as Promise<[code: number | null]>,
+    feeding?.then(
+      () => undefined,
+      (error: unknown) => error,
+    ),
+  ]);
+  if (code !== 0) throw new Error(findReason(errorOutput) || "MySQL import exited with non-zero code.", { cause });
+  if (cause) throw cause;
+}
+
+/** Above its reason the client repeats the statement, which may be as long as the whole dump. */
+function findReason(errorOutput: string): string {
+  return errorOutput.split("--------------\n").at(-1)!.trim();
+}

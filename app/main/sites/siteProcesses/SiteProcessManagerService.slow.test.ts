@@ -1,0 +1,346 @@
+import { spawnSync } from "node:child_process";
+import { EventEmitter, once } from "node:events";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { createClient } from "graphql-ws";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
+import { connectSiteRegistry, type Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
+import type { Env } from "../../platform/env.ts";
+import type { Process, ProcessOptions } from "../../platform/processes/Process.ts";
+import { createServiceContainer } from "../../start/createServiceContainer.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { SiteProcessManagerService } from "./SiteProcessManagerService.ts";
+
+let folder: string;
+let services: Services;
+let processManager: SiteProcessManagerService;
+/** What happened to the sites, in order. */
+let log: string[];
+/** What the services of each site are started with. */
+let webServer: () => ProcessOptions[];
+let database: ProcessOptions;
+/** What a site's start finds to download. */
+let downloads: string[];
+
+const showErrorBox = vi.fn<(title: string, content: string) => void>();
+const restartRouter = vi.fn<() => Promise<void>>(async () => void log.push("router"));
+const track = vi.fn<(status?: string) => void>();
+
+/** A server that leaves its name and its process id. */
+const runForever = (name: string): ProcessOptions => ({
+  name,
+  binPath: "/bin/sh",
+  args: ["-c", `echo ${name} $$ >> '${join(folder, "servers")}'; exec sleep 60`],
+});
+
+class WebServer extends VuzererorService {
+  readonly serviceName = "apache";
+  readonly label = "Apache";
+  readonly binVersion = "2.4.57";
+  override get requiredPorts() {
+    return { HTTP: 1 };
+  }
+  override start() {
+    return webServer();
+  }
+}
+
+class Database extends VuzererorService {
+  readonly serviceName = "mariadb";
+  readonly label = "MariaDB";
+  readonly binVersion = "10.11.4";
+  override get requiredPorts() {
+    return { MYSQL: 1 };
+  }
+  override get bins() {
+    return { [process.platform]: { mysqldump: join(folder, "mysqldump") } };
+  }
+  override start() {
+    return [database];
+  }
+  async waitForDB() {
+    const isUp = () => existsSync(join(folder, "database-is-up"));
+    for (let tries = 0; !isUp() && tries < 100; tries++) await delay(10);
+    return isUp();
+  }
+}
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orvel-sites-"));
+  processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
+  processContext.homePath = folder;
+  writeFileSync(join(folder, "mysqldump"), "#!/bin/sh\necho dump\n");
+  chmodSync(join(folder, "mysqldump"), 0o755);
+  log = [];
+  writeFileSync(join(folder, "servers"), "");
+  writeFileSync(join(folder, "database-is-up"), "");
+  webServer = () => [runForever("apache")];
+  database = runForever("mysqld");
+  downloads = [];
+  vi.clearAllMocks();
+
+  const events = new EventEmitter();
+  const messages = {
+    on: (channel: string, listener: (...args: unknown[]) => void) => events.on(channel, listener),
+    emitJson: (channel: string, args: string) => events.emit(channel, null, ...(JSON.parse(args) as unknown[])),
+  };
+  class Notification {
+    constructor({ title }: { title: string }) {
+      log.push(title);
+    }
+    show() {}
+  }
+  const desktopShell = { messages, dialogs: { showErrorBox }, Notification } as unknown as DesktopShell;
+  connectBroadcast({ toWindow: () => {}, toMainProcess: messages.emitJson });
+  const container = createServiceContainer({ desktopShell, env: {} as Env });
+  const { siteData, vuzererorServices } = container.services;
+  connectSiteRegistry((id) => siteData.getSite(id));
+  vuzererorServices.registerService(WebServer, "apache", "2.4.57");
+  vuzererorServices.registerService(Database, "mariadb", "10.11.4");
+  // The sites lack a PHP, which nobody should look for outside.
+  vuzererorServices.maybeDownload = () => Promise.resolve([]);
+
+  Object.assign(vuzererorServices, { maybeDownload: async () => downloads.map((label) => ({ label })) });
+
+  services = container.services;
+  const router = { value: { restart: restartRouter } };
+  const withRouter = Object.create(services, { router }) as Services;
+  processManager = new SiteProcessManagerService(withRouter, { trackEventWithStatus: () => track });
+  siteData.listen();
+  processManager.listen();
+  for (const channel of ["siteStarted", "siteStopped"]) {
+    messages.on(channel, (_event, site) => log.push(`${(site as Site).id} ${channel}`));
+  }
+  messages.on("updateSiteStatus", (_event, siteId, status) => log.push(`${siteId as string} ${status as SiteStatus}`));
+});
+afterEach(async () => {
+  await processManager.onDestroy();
+  rmSync(folder, { recursive: true });
+});
+
+function addSite(id = "shop"): Site {
+  const site: SiteJSON = {
+    id,
+    name: id,
+    domain: `${id}.local`,
+    path: join(folder, id),
+    mysql: { database: "local", user: "root", password: "vkqz" },
+    services: { apache: { version: "2.4.57", role: "http" }, mariadb: { version: "10.11.4", role: "db" } },
+  };
+  mkdirSync(site.path!);
+  services.siteData.addSite(id, site);
+  return services.siteData.getSite(id)!;
+}
+
+/** The names of all servers that run, whoever knows of them. */
+function running(): string[] {
+  const lines = readFileSync(join(folder, "servers"), "utf8").split("\n").filter(Boolean);
+  const runs = (line: string) => spawnSync("ps", ["-p", line.split(" ")[1]!]).status === 0;
+  return lines
+    .filter(runs)
+    .map((line) => line.split(" ")[0]!)
+    .toSorted();
+}
+
+const readDump = (site: Site) => readFileSync(join(site.paths.sql, "local.sql"), "utf8");
+
+test("a site starts with ports of its own and stops with a dump", async () => {
+  const site = addSite();
+  expect(processManager.getSiteStatus(site)).toBe("halted");
+  await processManager.start(site, false);
+  expect(processManager.getSiteStatus(site)).toBe("running");
+  await expect.poll(running).toEqual(["apache", "mysqld"]);
+  const { apache, mariadb } = services.siteData.getSite("shop")!.services;
+  expect(new Set([apache!.ports!.HTTP![0], mariadb!.ports!.MYSQL![0]]).size).toBe(2);
+
+  const attached = { name: "adminer", childProcess: null, stop: vi.fn<() => Promise<void>>() };
+  processManager.attachProcess(site, attached as unknown as Process);
+  await processManager.stop(site);
+  expect(attached.stop).toHaveBeenCalled();
+  expect(running()).toEqual([]);
+  expect(readDump(site)).toBe("dump\n");
+  expect(log).toEqual(["shop siteStarted", "router", "shop stopping", "shop halted", "shop siteStopped"]);
+  expect(() => processManager.attachProcess(site, attached as unknown as Process)).toThrow("Site is not running.");
+});
+
+test("a site that is started twice runs once, and a stop waits for the start", async () => {
+  const site = addSite();
+  await Promise.all([processManager.start(site), processManager.start(site)]);
+  await expect.poll(running).toEqual(["apache", "mysqld"]);
+  log = [];
+  await Promise.all([processManager.start(site), processManager.stop(site, { updateStatus: true })]);
+  expect(running()).toEqual([]);
+  const statuses = log.filter((line) => !/site|router/.test(line)).join(", ");
+  expect(statuses).toBe("shop starting, shop running, shop stopping, shop halted");
+});
+
+test("a start that fails leaves nothing running and is shown, also within a restart", async () => {
+  const site = addSite();
+  webServer = () => [runForever("apache"), { binPath: null as unknown as string }];
+  const hasProcesses: boolean[] = [];
+  services.desktopShell.messages.on("updateSiteStatus", () =>
+    hasProcesses.push(processManager.hasRunningProcess(site)),
+  );
+  await expect(processManager.start(site)).rejects.toThrow("Invalid binPath");
+  expect(hasProcesses).toEqual([false, false]);
+  expect(running()).toEqual([]);
+  expect(showErrorBox).toHaveBeenCalledWith("Uh-oh! Unable to start site.", expect.stringContaining("Invalid binPath"));
+
+  await processManager.restart(site);
+  const [first, second] = [
+    "shop starting, shop halted",
+    "shop restarting, shop siteStopped, shop halted, shop stalled",
+  ];
+  expect(log.join(", ")).toBe(`${first}, ${second}`);
+  expect(track.mock.calls).toEqual([["start"], ["failure"]]);
+});
+
+test("a site without a folder, as people write them into the file, starts nowhere else", async () => {
+  services.userData.set("sites", { shop: { id: "shop", name: "Shop" } });
+  await expect(processManager.start(services.siteData.getSite("shop")!)).rejects.toThrow("has no folder");
+  expect(running()).toEqual([]);
+});
+
+test("a site whose folder is missing does not start, and no folder comes in its place", async () => {
+  const site = addSite();
+  await processManager.start(site);
+  rmSync(site.longPath, { recursive: true });
+  const message = `The folder of the site "shop" is missing: ${site.longPath}`;
+  await expect(processManager.start(site)).rejects.toThrow(message);
+  await processManager.restart(site);
+  expect(showErrorBox.mock.calls.map(([, content]) => content.includes(message))).toEqual([true, true]);
+  expect(running()).toEqual([]);
+  expect(existsSync(site.longPath)).toBe(false);
+});
+
+test.each([
+  ["can't run", { name: "mysqld", binPath: "/gone" }, "MariaDB does not run."],
+  ["never answers", { name: "mysqld", binPath: "/bin/sleep", args: ["60"] }, "MariaDB does not answer."],
+])("a site does not count as running when its database %s", async (_case, options, message) => {
+  database = options;
+  rmSync(join(folder, "database-is-up"));
+  const site = addSite();
+  await expect(processManager.start(site)).rejects.toThrow(`${message} Its log is in ${site.paths.logs}`);
+  expect(processManager.getSiteStatus(site)).toBe("halted");
+  expect(processManager.hasRunningProcess(site)).toBe(false);
+});
+
+test.each([
+  ["ends again and again", { binPath: "/bin/false" }],
+  ["can't be run at all", { binPath: "/gone" }],
+])("a site whose web server %s is stalled, and the user learns it once", async (_case, broken) => {
+  const onError = vi.fn<(standardError: string) => void>();
+  webServer = () => [{ ...broken, onError }];
+  const site = addSite();
+  await processManager.start(site);
+  await expect.poll(() => processManager.getSiteStatus(site), { timeout: 10_000 }).toBe("stalled");
+  await delay(1000);
+  const reason = `Apache does not run. Its log is in ${join(site.paths.logs, "apache")}.`;
+  expect(showErrorBox.mock.calls).toEqual([[`Uh-oh! The site "shop" does not work.`, reason]]);
+  expect(onError).toHaveBeenCalled();
+
+  webServer = () => [runForever("apache")];
+  await processManager.restart(site);
+  expect(processManager.getSiteStatus(site)).toBe("running");
+  expect(readDump(site)).toBe("dump\n");
+  await processManager.stop(site);
+  expect(running()).toEqual([]);
+  expect(processManager.getSiteStatus(site)).toBe("halted");
+});
+
+test("a site whose port is taken waits for it, and says so when it does not come free", async () => {
+  const site = addSite();
+  await processManager.start(site);
+  await processManager.stop(site);
+  const { httpPort } = services.siteData.getSite("shop")!;
+  const other = createServer().listen(httpPort, "127.0.0.1");
+  await once(other, "listening");
+  await expect(processManager.start(site)).rejects.toThrow(`port ${httpPort} is used by another program`);
+
+  setTimeout(() => other.close(), 300);
+  await processManager.start(site);
+  expect(services.siteData.getSite("shop")!.httpPort).toBe(httpPort);
+});
+
+test("of several sites those that can start do, and the router restarts once", async () => {
+  const ids = [addSite("a").id, "gone", addSite("b").id];
+  await expect(processManager.startSites(ids)).rejects.toThrow("gone");
+  expect(restartRouter).toHaveBeenCalledOnce();
+  expect(processManager.getSiteStatuses()).toEqual({ a: "running", b: "running" });
+  await processManager.stopAllSites();
+  expect(running()).toEqual([]);
+  expect(processManager.getSiteStatuses()).toEqual({ a: "halted", b: "halted" });
+  expect(log.at(-1)).toBe("Sites Stopped");
+});
+
+test("a service whose package came in another version is swapped after the start, and only once", async () => {
+  const site = addSite();
+  downloads = ["PHP 8.1.29", "PHP 8.1.29", "Apache 2.4.60"];
+  const swaps: Promise<unknown>[] = [];
+  services.desktopShell.messages.on("SiteProvisionerService:swapServiceMain", (_event, _site, ...swap: unknown[]) => {
+    swaps.push(services.siteQueue.run("shop", async () => log.push(swap.join(" "))));
+  });
+  await processManager.start(site);
+  await Promise.all(swaps);
+  expect(log.slice(-2)).toEqual(["php php 8.1.29", "http apache 2.4.60"]);
+
+  // As a swap does that has failed.
+  await processManager.start(site);
+  expect(swaps).toHaveLength(2);
+});
+
+test("a start that the application's end interrupts leaves nothing behind, and asks no database too early", async () => {
+  const site = addSite();
+  rmSync(join(folder, "database-is-up"));
+  const comeUp = "trap 'echo early 1 >> servers' TERM; sleep 0.3; trap - TERM; touch database-is-up; exec sleep 60";
+  database = { name: "mysqld", binPath: "/bin/sh", args: ["-c", comeUp], cwd: folder };
+  const starts = Promise.allSettled([processManager.start(site), processManager.start(site)]);
+  await vi.waitFor(() => expect(processManager.hasRunningProcess(site)).toBe(true));
+  await processManager.onDestroy();
+  expect((await starts)[1]).toMatchObject({ reason: { message: "The application is quitting." } });
+  expect(readFileSync(join(folder, "servers"), "utf8")).not.toContain("early");
+  expect(running()).toEqual([]);
+  expect(showErrorBox).not.toHaveBeenCalled();
+});
+
+test("clients start and stop sites over GraphQL and follow their statuses", async () => {
+  addSite();
+  await services.graphql.start();
+  const { url, subscriptionUrl, authToken } = globalThis.graphqlConnectionInfo!;
+  const client = createClient({
+    url: subscriptionUrl,
+    webSocketImpl: WebSocket,
+    connectionParams: { authToken: `Bearer ${authToken}` },
+  });
+  const changes = client.iterate({ query: "subscription { siteStatusChanged { name status services { name } } }" });
+  const first = changes.next();
+  await client.iterate({ query: "{ _empty }" }).next();
+
+  const ask = async (query: string) => {
+    const headers = { authorization: `Bearer ${authToken}` };
+    const response = await fetch(url, { method: "POST", headers, body: JSON.stringify({ query }) });
+    return (await response.json()) as unknown;
+  };
+  expect(await ask(`mutation { startSite(id: "shop") { status } }`)).toEqual({
+    data: { startSite: { status: "running" } },
+  });
+  expect(await first).toMatchObject({ value: { data: { siteStatusChanged: { name: "shop", status: "starting" } } } });
+  expect(await changes.next()).toMatchObject({ value: { data: { siteStatusChanged: { status: "running" } } } });
+  expect(await ask(`mutation { stopAllSites stopSite(id: "gone") { id } }`)).toMatchObject({
+    data: { stopAllSites: true, stopSite: null },
+    errors: [{ message: `There is no site with the id "gone".` }],
+  });
+  expect(await ask("{ sites { status } }")).toEqual({ data: { sites: [{ status: "halted" }] } });
+  await client.dispose();
+  await services.graphql.onDestroy();
+});

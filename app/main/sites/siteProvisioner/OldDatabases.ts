@@ -1,0 +1,50 @@
+import { existsSync } from "node:fs";
+import { rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
+import { copyDirectory } from "../../../node/files/copyDirectory.ts";
+import { putInPlace, removeUnfinished } from "../../../node/files/putInPlace.ts";
+import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
+
+/**
+ * A copy of a site's databases for the time in which another server takes them over: it may change them so that the old
+ * one can't read them any more. To be made and put back while no server runs.
+ */
+export class OldDatabases {
+  readonly #data: string;
+  readonly #copy: string;
+
+  constructor(site: Site) {
+    this.#data = findDataFolder(site);
+    this.#copy = `${this.#data}.old`;
+  }
+
+  async keep(desktop: Pick<DesktopShell["desktop"], "trashItem">): Promise<void> {
+    // A way back that was cut short has left them nowhere else.
+    if (!existsSync(this.#data) && existsSync(this.#copy)) await rename(this.#copy, this.#data);
+    if (!existsSync(this.#data)) return;
+    await removeUnfinished(dirname(this.#copy));
+    // The end of the application has cut an earlier swap short, and nobody knows how well the new server has done.
+    if (existsSync(this.#copy)) await desktop.trashItem(this.#copy);
+    await putInPlace(this.#copy, (path) => copyDirectory(this.#data, path));
+  }
+
+  async putBack(): Promise<void> {
+    if (!existsSync(this.#copy)) return;
+    // The application may end at any moment, so nothing is deleted before the copy is in its place.
+    const changedData = `${this.#data}.changed`;
+    await removeFolder(changedData);
+    await rename(this.#data, changedData);
+    await rename(this.#copy, this.#data);
+    await removeFolder(changedData);
+  }
+
+  async remove(): Promise<void> {
+    await removeFolder(this.#copy);
+  }
+}
+
+async function removeFolder(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true, maxRetries: 5 });
+}

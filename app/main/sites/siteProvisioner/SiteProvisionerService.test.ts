@@ -1,0 +1,192 @@
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteService } from "../../../shared/types/SiteJSON.ts";
+import { DeleteSiteService } from "../../features/deleteSite/DeleteSiteService.ts";
+import { DownloadError } from "../../platform/downloads/DownloaderQueue.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { listMissingPlaces } from "./listMissingPlaces.ts";
+import { SiteProvisionerService } from "./SiteProvisionerService.ts";
+import { SiteWorkshop } from "./testing/SiteWorkshop.ts";
+
+let workshop: SiteWorkshop;
+let service: SiteProvisionerService;
+const maybeDownload = vi.fn<(site: Site) => Promise<never[]>>().mockResolvedValue([]);
+const maybeUpdate = vi.fn<() => Promise<void>>().mockResolvedValue(undefined);
+
+/** Every site has the first three. */
+const versions = { nginx: "1.26.1", php: "8.2.29", mysql: "8.4.0", apache: "2.4.57", mariadb: "10.11.4" };
+
+/** A service. Web servers have templates, which lie in the workshop. */
+function createService(name: string, version: string) {
+  return class extends VuzererorService {
+    readonly serviceName = name;
+    readonly label = name;
+    readonly binVersion = version;
+    override get configTemplatePath() {
+      return ["nginx", "apache"].includes(name) ? join(workshop.folder, "packages", name) : null;
+    }
+    override get requiredPorts() {
+      return { HTTP: 1 };
+    }
+  };
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  workshop = new SiteWorkshop();
+  const { vuzererorServices } = workshop.services;
+  for (const [name, version] of Object.entries(versions)) {
+    vuzererorServices.registerService(createService(name, version), name, version);
+    workshop.write({ [join(workshop.folder, "packages", name, "site.conf.hbs")]: `${name} of the package` });
+  }
+  vuzererorServices.maybeDownload = maybeDownload;
+  const deleteSite = new DeleteSiteService(workshop.services, { trackEventWithStatus: () => () => {} });
+  service = new SiteProvisionerService(
+    Object.create(workshop.services, { deleteSite: { value: deleteSite } }) as Services,
+    { maybeUpdate },
+  );
+});
+afterEach(() => workshop.close());
+
+const nginx: SiteService = { name: "nginx", version: "1.26.1", role: "http", ports: { HTTP: [10_004] } };
+const readSite = () => workshop.services.siteData.getSite("shop")!;
+
+/** A running site whose user has worked on its web server's configuration. */
+function addRunningSite(): Site {
+  const site = workshop.addSite("shop", { services: { nginx } });
+  workshop.write({ [join(site.paths.confTemplates, "nginx", "site.conf.hbs")]: "my own" });
+  workshop.running.add("shop");
+  return site;
+}
+
+/** The site's folders of templates with what is in them. */
+function readTemplates({ paths }: Site): Record<string, string> {
+  const names = readdirSync(paths.confTemplates);
+  const read = (name: string) => readFileSync(join(paths.confTemplates, name, "site.conf.hbs"), "utf8");
+  return Object.fromEntries(names.map((name) => [name, read(name)]));
+}
+
+test("a swap keeps the ports and both services' templates, whatever lies there from earlier ones", async () => {
+  const site = addRunningSite();
+  await service.swapService(site, "http", "apache", "2.4.57");
+  const { apache, ...others } = readSite().services;
+  expect(apache).toMatchObject({ name: "apache", version: "2.4.57", role: "http", ports: { HTTP: [10_004] } });
+  expect(others).not.toHaveProperty("nginx");
+  expect(readTemplates(site)).toEqual({ "nginx-1.26.1": "my own", apache: "apache of the package" });
+
+  await service.swapService(site, "http", "nginx", "1.26.1");
+  await service.swapService(site, "http", "apache", "2.4.57");
+  expect(workshop.trashed).toEqual([join(site.paths.confTemplates, "nginx-1.26.1")]);
+  expect(workshop.errors).toEqual([]);
+});
+
+test.each([
+  ["the new server does not start", "running", (site: Site) => "apache" in site.services],
+  ["nothing starts any more", "stalled", () => true],
+])("when %s the site has its old service back and is %s", async (_, status, fails) => {
+  const site = addRunningSite();
+  workshop.startSite = (each) => {
+    if (fails(each)) throw new Error("It does not start.");
+  };
+  await service.swapService(site, "http", "apache", "2.4.57");
+  expect(readSite().services).toEqual(site.services);
+  expect(readTemplates(site)).toEqual({ nginx: "my own" });
+  expect(workshop.news).toEqual(["shop provisioning", `shop ${status}`]);
+  expect(workshop.errors).toEqual([expect.stringContaining("It does not start.")]);
+});
+
+describe("another database server", () => {
+  let site: Site;
+  let tables: string;
+  beforeEach(() => {
+    site = workshop.addSite("shop", { services: { mysql: { name: "mysql", version: "8.4.0", role: "db" } } });
+    tables = join(site.paths.runData, "mysql", "data", "tables");
+    workshop.write({ [tables]: "old" });
+    workshop.services.siteDatabase.dump = async () => "";
+  });
+
+  test.each([
+    ["running", "running"],
+    ["halted", "stalled"],
+  ])("takes over the data of a %s site, which are put back when it does not start", async (before, after) => {
+    if (before === "running") workshop.running.add("shop");
+    let canStart = false;
+    workshop.startSite = ({ services }) => {
+      if (!services.mariadb) return;
+      workshop.write({ [tables]: "changed" });
+      if (!canStart) throw new Error("It does not start.");
+    };
+    const read = () => [readFileSync(tables, "utf8"), ...readdirSync(join(site.paths.runData, "mysql"))];
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
+    expect([read(), readSite().services]).toEqual([["old", "data"], site.services]);
+    expect(workshop.news.at(-1)).toBe(`shop ${after}`);
+
+    canStart = true;
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+    expect(read()).toEqual(["changed", "data"]);
+  });
+
+  test("finds the data that an earlier way back, cut short, has not brought to their place", async () => {
+    const folder = dirname(tables);
+    renameSync(folder, `${folder}.old`);
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+    expect(readFileSync(tables, "utf8")).toBe("old");
+  });
+
+  test("does not come while the old one runs but can't be dumped", async () => {
+    workshop.running.add("shop");
+    workshop.startSite = () => expect.unreachable();
+    workshop.services.siteDatabase.dump = () => Promise.reject(new Error("No room."));
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
+    expect(workshop.errors).toEqual([expect.stringContaining("No room.")]);
+    expect([readSite().services, workshop.news]).toEqual([site.services, ["shop provisioning", "shop running"]]);
+  });
+});
+
+test("a service that can't be had, or comes too late, leaves the site as it is", async () => {
+  const site = addRunningSite();
+  await service.swapService(site, "http", "apache", "9.9.9");
+  expect(workshop.errors).toEqual([expect.stringContaining('Service for role "http" is not available.')]);
+  maybeDownload.mockRejectedValueOnce(new DownloadError("download canceled"));
+  await service.swapService(site, "http", "apache", "2.4.57");
+  expect(workshop.errors).toHaveLength(1);
+  expect([readSite().services, workshop.news, workshop.running.has("shop")]).toEqual([site.services, [], true]);
+
+  workshop.startSite = () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  await service.swapService(site, "http", "apache", "2.4.57");
+  expect([readSite().services, workshop.errors.length]).toEqual([site.services, 1]);
+
+  workshop.startSite = () => expect.unreachable();
+  workshop.news.length = 0;
+  expect(await service.swapService(site, "http", "apache", "2.4.57")).toBe(false);
+  expect([readSite().services, workshop.news]).toEqual([site.services, []]);
+});
+
+test("a new site that does not start goes with all that it has added, and with nothing else", async () => {
+  const site = workshop.addSite("shop", { services: { nginx } });
+  const own = [join(site.paths.app, "notes.txt"), join(site.paths.confTemplates, "readme.txt")];
+  workshop.write(Object.fromEntries(own.map((path) => [path, ""])));
+  const before = readdirSync(site.longPath, { recursive: true });
+  workshop.startSite = () => {
+    throw new Error("It does not start.");
+  };
+  const addContent = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    workshop.write({ [join(site.paths.webRoot, "index.php")]: "" });
+  };
+  await expect(service.startNewSite(site, listMissingPlaces(site), addContent)).rejects.toThrow("It does not start.");
+  expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
+  expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
+
+  const other = workshop.addSite("other", { services: { nginx } });
+  rmSync(other.longPath, { recursive: true });
+  await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow("It does not start.");
+  expect(existsSync(other.longPath)).toBe(false);
+  expect(workshop.services.siteData.getSites()).toEqual({});
+});

@@ -1,0 +1,38 @@
+import { existsSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import { getVuzererorServicePlatformFromBins } from "../../../shared/helpers/getVuzererorServicePlatform.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { DownloadItem } from "../../../shared/types/DownloadItem.ts";
+import type { CatalogueService } from "./catalogue.ts";
+
+/**
+ * One step on the way to a service. What is not to be extracted is not downloaded either: it only names a version that
+ * is there, in place of the wanted one.
+ */
+export type ServiceDownload = Pick<DownloadItem, "label" | "url" | "size" | "extract" | "dest" | "md5Hash"> & {
+  onCancel?: () => Promise<void>;
+};
+
+/** What to download for a service, and where to. */
+export function planDownload(service: CatalogueService): ServiceDownload[] {
+  const platform = getVuzererorServicePlatformFromBins(service.bins);
+  const programs = service.bins[platform];
+  if (!programs) return [];
+  const folderName = `${service.name}-${service.version}`;
+  const dest = join(getSafePath(processContext.shellPaths!.userDataPath), "vuzereror-services", folderName);
+  const label = `${service.label} ${service.binVersion}`;
+  // Neither part is of use without the other. A package that was there before may hold programs for other platforms.
+  const wayBack = !existsSync(dest) && { onCancel: () => rm(dest, { recursive: true, force: true, maxRetries: 5 }) };
+  const toItem = ({ url, size, md5Hash }: typeof programs, place: string) => ({
+    label,
+    url,
+    size,
+    md5Hash,
+    extract: true,
+    dest: place,
+    ...wayBack,
+  });
+  return [toItem(service, dest), toItem(programs, join(dest, "bin", platform))];
+}

@@ -1,0 +1,52 @@
+import type { Site } from "../../../shared/models/Site.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { quoteText } from "../siteDatabase/quoteSql.ts";
+import { type AddressForm, addressForms, withoutStart } from "./addressForms.ts";
+
+export interface FoundAddresses {
+  forms: AddressForm[];
+  /** With "one.test", whether there also is a "one.test.au". */
+  hasLongerDomains: boolean;
+}
+
+/**
+ * Looks for the addresses of a domain and of all below it. It reads each table of WordPress once, in a fraction of the
+ * time that one replacement takes. What it finds too much does no harm.
+ */
+export async function findAddresses(
+  siteDatabase: Pick<Services["siteDatabase"], "getTablePrefix" | "runQuery">,
+  site: Site,
+  domain: string,
+): Promise<FoundAddresses> {
+  // Without any character that has a meaning in SQL.
+  const name = withoutStart(domain, "www.").replace(/[^a-z0-9]+/gi, "[^a-zA-Z0-9]+");
+  const host = `([a-zA-Z0-9-]+[.])*${name}`;
+  const address = `:[^/]?/[^/]?/${host}`;
+  const patterns = addressForms.map(
+    ({ start, prefix }) => start.replaceAll("\\", "[^/]") + prefix.replace(".", "[.]") + host,
+  );
+  patterns.push(`${address}[.]?[a-zA-Z0-9-]`);
+
+  const isInRow = (pattern: string) =>
+    `', GROUP_CONCAT('\`', COLUMN_NAME, '\` REGEXP ''${pattern}''' SEPARATOR ' OR '), '`;
+  const tablePrefix = quoteText(await siteDatabase.getTablePrefix(site));
+  // Put together by the server, since a command line has no room for the names of all columns.
+  const output = await siteDatabase.runQuery(
+    site,
+    `SET SESSION group_concat_max_len = 16000000;
+    SELECT GROUP_CONCAT(statement SEPARATOR ' UNION ALL ') INTO @search FROM (
+      SELECT CONCAT('SELECT ${patterns.map((pattern) => `MAX(${isInRow(pattern)})`).join(", ")}
+        FROM \`', TABLE_NAME, '\` WHERE ${isInRow(address)}') AS statement
+      FROM information_schema.COLUMNS JOIN information_schema.TABLES USING (TABLE_SCHEMA, TABLE_NAME)
+      WHERE TABLE_SCHEMA = DATABASE() AND TABLE_TYPE = 'BASE TABLE' AND CHARACTER_SET_NAME IS NOT NULL
+        AND LEFT(TABLE_NAME, CHAR_LENGTH(${tablePrefix})) = ${tablePrefix} AND CONCAT(TABLE_NAME, COLUMN_NAME) NOT LIKE '%\`%'
+      GROUP BY TABLE_NAME
+    ) AS statements;
+    PREPARE search FROM @search;
+    EXECUTE search`,
+  );
+  const rows = output.split("\n").map((row) => row.split("\t"));
+  if (rows[0]!.length !== patterns.length) throw new Error("The database has not been searched.");
+  const isFound = patterns.map((_, index) => rows.some((row) => row[index] === "1"));
+  return { forms: addressForms.filter((_, index) => isFound[index]), hasLongerDomains: isFound.at(-1)! };
+}

@@ -1,0 +1,91 @@
+import { execFileSync } from "node:child_process";
+import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
+import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
+import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
+import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import type { QuitSequence } from "./QuitSequence.ts";
+
+interface Collaborators {
+  desktopShell: DesktopShell;
+  themeCop: ThemeCop;
+  quitSequence: QuitSequence;
+}
+
+export class MainWindow {
+  readonly #desktopShell: DesktopShell;
+  readonly #themeCop: ThemeCop;
+  readonly #quitSequence: QuitSequence;
+  #hasCheckedMacOs = false;
+
+  constructor({ desktopShell, themeCop, quitSequence }: Collaborators) {
+    this.#desktopShell = desktopShell;
+    this.#themeCop = themeCop;
+    this.#quitSequence = quitSequence;
+  }
+
+  open(): void {
+    const window = this.#desktopShell.windows.open({
+      page: "app",
+      title: "Orvel",
+      width: 1200,
+      height: 800,
+      minWidth: 1000,
+      minHeight: 650,
+      resizable: true,
+      backgroundColor: this.#themeCop.currentTheme.browserBackgroundColor,
+      rememberBoundsAs: "main",
+      menuBar: process.platform !== "darwin",
+    });
+    globalThis.mainWindow = window;
+    window.on("close", (event) => this.#handleClose(window, event));
+    if (process.platform === "darwin") window.on("show", () => this.#warnOfOldMacOs(window));
+    window.on("minimize", () => analyticsV2.trackEvent("v2_app_minimize"));
+    window.on("closed", () => {
+      globalThis.mainWindow = null;
+    });
+  }
+
+  /** Opens the window where there is none yet, else brings it to the front. */
+  show(): void {
+    const window = globalThis.mainWindow;
+    if (window) {
+      if (window.isMinimized()) window.restore();
+      window.show();
+      window.focus();
+    } else if (globalThis.appReady) {
+      this.open();
+    }
+  }
+
+  #warnOfOldMacOs(window: ShellWindow): void {
+    if (this.#hasCheckedMacOs || isUiAutomationMode()) return;
+    this.#hasCheckedMacOs = true;
+    const version = execFileSync("/usr/bin/sw_vers", ["-productVersion"], { encoding: "utf8", timeout: 5000 }).trim();
+    if (Number.parseInt(version, 10) >= 12) return;
+    void this.#desktopShell.dialogs.showMessageBox(window, {
+      title: "macOS Version",
+      message: `Your macOS version (${version}) is not compatible with Orvel. Please update to macOS 12.0 or newer.`,
+      buttons: ["OK"],
+    });
+  }
+
+  #handleClose(window: ShellWindow, event: { preventDefault(): void }): void {
+    if (process.platform === "darwin" && !globalThis.quitFlags.willQuitApp) {
+      event.preventDefault();
+      window.hide();
+    } else if (this.#quitSequence.question()) {
+      // Only a window that stays can show the question; without one the last window's end quits the application.
+      event.preventDefault();
+      this.#desktopShell.app.quit();
+    }
+  }
+}
+
+/** Brings any window of the application to the front, for example after a sign-in in the browser. */
+export function focusMainWindow(desktopShell: DesktopShell): void {
+  const window = desktopShell.windows.all().find((each) => !each.isDestroyed());
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.focus();
+  window.show();
+}

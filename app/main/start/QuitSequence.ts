@@ -1,0 +1,137 @@
+import { setTimeout as delay } from "node:timers/promises";
+import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
+import type { Logger } from "../../shared/logging.ts";
+import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import type { DesktopShell, MessageBoxOptions, Preventable } from "../../shell/shell.ts";
+import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
+import type { UserData } from "../platform/app/UserData.ts";
+
+interface Collaborators {
+  desktopShell: Pick<DesktopShell, "app" | "dialogs">;
+  userData: Pick<typeof UserData, "get" | "set">;
+  siteStatuses: () => SiteStatus[];
+  /** Ends what the services hold open. */
+  destroyServices: () => Promise<void>;
+  logger: Logger;
+}
+
+interface UserPreferences {
+  warnBeforeQuit?: boolean;
+  [member: string]: unknown;
+}
+
+const sure = "Are you sure you would like to quit Orvel?";
+
+function pushWarning(consequence: string): MessageBoxOptions {
+  return {
+    type: "warning",
+    title: "Confirm",
+    message: "Wait!\nDon’t quit Orvel right now",
+    detail: `${consequence} We recommend waiting until this process is complete before quitting Orvel.\n\n${sure}`,
+    buttons: ["Yes", "No"],
+    cancelId: 1,
+  };
+}
+
+/** What to ask before quitting, or null when nothing would be lost. */
+export function quitQuestion(statuses: SiteStatus[]): MessageBoxOptions | null {
+  const has = (status: SiteStatus) => statuses.includes(status);
+  if (has("pushing_creating")) {
+    return pushWarning("Your site will still be created on Veltrane, but something could go wrong with your push.");
+  }
+  if (has("pushing_v2")) {
+    return pushWarning("Quitting Orvel in the middle of pushing your site could cause problems.");
+  }
+  if (!has("running") && !has("deleting")) return null;
+  const consequence = !has("deleting")
+    ? "All of your sites will be shutdown."
+    : has("running")
+      ? "All of your sites will be shutdown, and site deletions may be unfinished."
+      : "Site deletions may be unfinished.";
+  return {
+    type: "question",
+    title: "Confirm",
+    message: `Are you sure you want to quit Orvel? ${consequence}`,
+    buttons: ["Yes", "No"],
+    cancelId: 1,
+    checkboxLabel: "Got it! Don't show me this again.",
+    checkboxChecked: false,
+  };
+}
+
+export class QuitSequence {
+  readonly #collaborators: Collaborators;
+  #prompt: Promise<boolean> | undefined;
+  #isQuitting = false;
+
+  constructor(collaborators: Collaborators) {
+    this.#collaborators = collaborators;
+  }
+
+  /** What the user has to be asked now, if anything. */
+  question(): MessageBoxOptions | null {
+    if (globalThis.quitFlags.willQuitApp || isUiAutomationMode()) return null;
+    const { warnBeforeQuit = true } = this.#preferences();
+    return warnBeforeQuit ? quitQuestion(this.#collaborators.siteStatuses()) : null;
+  }
+
+  /** Whether the application may quit. Whoever asks while the question is open gets its answer. */
+  prompt(): Promise<boolean> {
+    this.#prompt ??= this.#ask().finally(() => {
+      this.#prompt = undefined;
+    });
+    return this.#prompt;
+  }
+
+  /** Holds every quit back until the user has agreed and the services have ended their work. */
+  readonly beforeQuit = (event: Preventable): void => {
+    if (isUiAutomationMode()) {
+      globalThis.quitFlags.willQuitApp = true;
+      return;
+    }
+    event.preventDefault();
+    this.#quitWhenAgreed().catch((error: unknown) => {
+      this.#collaborators.logger.error("Could not quit.", { error });
+    });
+  };
+
+  async #ask(): Promise<boolean> {
+    const question = this.question();
+    if (!question) return true;
+    const { response, checkboxChecked } = await this.#collaborators.desktopShell.dialogs.showMessageBox(
+      globalThis.mainWindow ?? null,
+      question,
+    );
+    if (response !== 0) return false;
+    if (checkboxChecked) this.#stopAsking();
+    return true;
+  }
+
+  /** On a full disk the question comes again next time, but the user has agreed to quit now. */
+  #stopAsking(): void {
+    const { userData, logger } = this.#collaborators;
+    try {
+      userData.set("user-preferences", { ...this.#preferences(), warnBeforeQuit: false });
+    } catch (error) {
+      logger.error("The user's choice could not be stored.", { error });
+    }
+  }
+
+  async #quitWhenAgreed(): Promise<void> {
+    const isCertain = globalThis.quitFlags.willQuitApp || (await this.prompt());
+    if (!isCertain || this.#isQuitting) return;
+    this.#isQuitting = true;
+    analyticsV2.trackEvent("v2_app_close");
+    globalThis.quitFlags.willQuitApp = true;
+    // The closing dialog would otherwise seem to hang.
+    await delay(250);
+    const { desktopShell, destroyServices, logger } = this.#collaborators;
+    await destroyServices().catch((error: unknown) => logger.error("A service did not end.", { error }));
+    desktopShell.app.off("before-quit", this.beforeQuit);
+    desktopShell.app.quit();
+  }
+
+  #preferences(): UserPreferences {
+    return this.#collaborators.userData.get<UserPreferences>("user-preferences", {});
+  }
+}

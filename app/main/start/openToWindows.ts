@@ -1,0 +1,84 @@
+import type { IpcEvents } from "../../shared/ipc/messages.ts";
+import { logLevels } from "../../shared/logging.ts";
+import { processContext } from "../../shared/processContext.ts";
+import type { AppState } from "../../shared/types/AppState.ts";
+import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
+import type { DesktopShell } from "../../shell/shell.ts";
+import { orvelLogger } from "../../node/orvelLogger.ts";
+import type { AppStateService } from "../platform/app/AppStateService.ts";
+import { UserData } from "../platform/app/UserData.ts";
+import { SiteData } from "../sites/registry/SiteData.ts";
+import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import type { Env } from "../platform/env.ts";
+
+interface Collaborators {
+  appState: AppStateService;
+  desktopShell: DesktopShell;
+  env: Env;
+  themeCop: ThemeCop;
+}
+
+/** What every page knows from its first line on. */
+export interface PageContext {
+  processContext: typeof processContext;
+  /** What shared code looks at to tell where it runs. */
+  process: { type: "renderer"; platform: string; arch: string; env: Record<string, string | undefined> };
+  sessionId: string | undefined;
+  localhostRouting: boolean | undefined;
+  graphqlConnectionInfo: typeof globalThis.graphqlConnectionInfo;
+  productName: string;
+  currentThemeName: string | null;
+  appState: AppState;
+  /** The registry, by site id. Windows without screens for sites get none. */
+  sites: Record<string, SiteJSON>;
+}
+
+/** The rest of the environment is nothing that a page needs to know. */
+const pageVariables = [
+  "NODE_ENV",
+  "UI_AUTOMATION_USER_DATA_DIR",
+  "ORVEL_RELEASE_CHANNEL",
+  "PROCESSOR_ARCHITECTURE",
+  "PROCESSOR_ARCHITEW6432",
+];
+
+/** The whole list of what windows may reach in the main process besides its messages. */
+export function openToWindows({ appState, desktopShell, env, themeCop }: Collaborators): void {
+  const { platform, arch } = process;
+  desktopShell.windows.describePages((window) => ({
+    documentClass: themeCop.currentTheme.bodyClass,
+    context: {
+      processContext,
+      process: {
+        type: "renderer",
+        platform,
+        arch,
+        env: Object.fromEntries(pageVariables.map((name) => [name, process.env[name]])),
+      },
+      sessionId: globalThis.sessionId,
+      localhostRouting: globalThis.localhostRouting,
+      graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
+      productName: env.productName,
+      currentThemeName: themeCop.currentThemeName,
+      appState: appState.getState(),
+      sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
+    } satisfies PageContext,
+  }));
+
+  const windowLogger = orvelLogger.child({ thread: "renderer" });
+  desktopShell.messages.on("orvelLogger:log", (_event, ...[level, message, meta]: IpcEvents["orvelLogger:log"]) => {
+    if (logLevels.includes(level)) windowLogger.log(level, message, meta);
+  });
+
+  const { remote } = desktopShell;
+  remote.expose("UserData", UserData, ["get", "set", "remove"]);
+  remote.expose("SiteData", SiteData, [
+    "getSites",
+    "getSite",
+    "getSiteByProperty",
+    "addSite",
+    "updateSite",
+    "deleteSite",
+  ]);
+  remote.expose("ThemeCop", themeCop, ["currentThemeName", "currentTheme", "themes", "onSettingsThemeChange"]);
+}

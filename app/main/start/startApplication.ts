@@ -1,0 +1,275 @@
+import { randomUUID } from "node:crypto";
+import { basename, delimiter } from "node:path";
+import { readSettings } from "../../shared/constants/settings.ts";
+import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
+import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
+import { connectBroadcast, sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { connectSiteRegistry } from "../../shared/models/Site.ts";
+import { processContext, type UserInfo } from "../../shared/processContext.ts";
+import type { DesktopShell } from "../../shell/shell.ts";
+import { openProfileJunction } from "../../node/openProfileJunction.ts";
+import { orvelLogger } from "../../node/orvelLogger.ts";
+import { endServicesAtQuit, waitForStrayProcesses } from "../platform/processes/strayProcesses/strayProcesses.ts";
+import { setAsideDamagedRecords } from "../platform/app/repairRecords.ts";
+import { identifyDevice } from "../platform/analytics/identifyDevice.ts";
+import { trackAppOpen } from "../platform/analytics/trackAppOpen.ts";
+import { UserData } from "../platform/app/UserData.ts";
+import { captureException } from "../platform/errorReporting/errorReportingClient.ts";
+import { startErrorReporting } from "../platform/errorReporting/errorReporting.ts";
+import { createServiceContainer } from "./createServiceContainer.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
+import { DataUpgrader } from "../platform/upgrades/DataUpgrader.ts";
+import { runMigrations } from "../platform/upgrades/runMigrations.ts";
+import { maybeCopyBundledServices } from "../sites/vuzererorServices/shipped/maybeCopyBundledServices.ts";
+import { readShippedVersions } from "../sites/vuzererorServices/readShippedVersions.ts";
+import { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import { env } from "../platform/env.ts";
+import "../platform/globals.ts";
+import { HeldOpenings } from "./HeldOpenings.ts";
+import { loadMachineInfo, saveMachineInfo } from "./machineInfo.ts";
+import { MainWindow } from "./MainWindow.ts";
+import { moduleResolutionMain } from "../platform/addons/moduleResolutionMain.ts";
+import { Phases } from "../../node/Phases.ts";
+import { manifest, shellPaths } from "../../node/places.ts";
+import { QuitSequence } from "./QuitSequence.ts";
+import { configureRuntimeOptions } from "./runtimeOptions.ts";
+import { openToWindows } from "./openToWindows.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "main" });
+
+/** Keeps the place of work that later subsystems bring. */
+const nothingYet = (): void => {};
+
+/**
+ * The whole start, in the one order in which it works: each step may rely on all earlier ones. Only the instance that
+ * holds the lock gets here.
+ */
+export async function startApplication(desktopShell: DesktopShell): Promise<void> {
+  const phases = new Phases();
+  phases.done("modules");
+
+  processContext.shellPaths = shellPaths;
+  processContext.homePath = env.userHome;
+  processContext.orvelVersion = manifest.version;
+  processContext.preferredVersions = readShippedVersions(shellPaths.resourcesPath);
+  UserData.secrets = desktopShell.secrets;
+  const damagedRecords = setAsideDamagedRecords();
+  processContext.machineInfo = loadMachineInfo();
+  setProfileJunction(openProfileJunction());
+  configureRuntimeOptions();
+  moduleResolutionMain(shellPaths.appPath);
+  watchForFailures();
+  phases.done("records");
+
+  connectBroadcast({
+    toWindow: (channel, args) => globalThis.mainWindow?.sendJson(channel, args),
+    toMainProcess: (channel, args) => desktopShell.messages.emitJson(channel, args),
+  });
+  startErrorReporting(desktopShell.messages);
+  const container = createServiceContainer({ desktopShell, env });
+  connectSiteRegistry((id) => container.get("siteData").getSite(id));
+  processContext.userInfo = readUserInfo();
+  sendIPCEvent("updateSentryUser");
+
+  desktopShell.menus.setContextMenu({ copy: true, inspect: readSettings(UserData, "addon-development").enabled });
+  container.get("appEvent").listen();
+  globalThis.sessionId = randomUUID();
+  globalThis.localhostRouting = readSettings(UserData, "router").mode === "localhost";
+  env.errorReporting = UserData.get("error-reporting", { enabled: null });
+  if (isOrvelBeta()) env.errorReporting.enabled = true;
+  phases.done("services");
+
+  desktopShell.app.registerScheme("tarnwell-orvel");
+  if (!readSettings(UserData, "hardware-acceleration").enabled) desktopShell.app.disableHardwareAcceleration();
+  const themeCop = ThemeCop.start({ userData: UserData, sendIPCEvent, theme: desktopShell.theme });
+  globalThis.mainWindow = null;
+  globalThis.quitFlags = { willQuitApp: false };
+  globalThis.appReady = false;
+
+  if (process.platform === "win32") process.chdir(env.userHome);
+  putSystemToolsFirst();
+
+  const quitSequence = new QuitSequence({
+    desktopShell,
+    userData: UserData,
+    siteStatuses: () => Object.values(container.get("siteProcessManager").getSiteStatuses()),
+    destroyServices: async () => {
+      await container.destroyAll(5000);
+      endServicesAtQuit();
+    },
+    logger,
+  });
+  const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
+  openToWindows({ appState: container.get("appState"), desktopShell, env, themeCop });
+  listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
+
+  upgradeRecords(container.services);
+  await copyShippedServices();
+  loadAddons(container.services);
+  container
+    .get("cliSocket")
+    .start()
+    .catch((error: unknown) => logger.error("Failed to start CLI socket server", { error }));
+  phases.done("desktop");
+
+  await desktopShell.app.whenReady();
+  phases.done("ready");
+  nothingYet(); // advice to get the native build, which the updater brings
+  globalThis.appReady = true;
+  nothingYet(); // add-on development
+  migrateRecords();
+  void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
+  identifyDevice(logger);
+  rememberVersion();
+  trackAppOpen(container.services);
+  nothingYet(); // terms of service
+  mainWindow.open();
+  phases.done("window");
+  // Loading it holds up everything else for a moment, so it is done while the browser comes up.
+  void container.get("graphql").start();
+  nothingYet(); // update check
+  nothingYet(); // tray
+  logger.info(`Started in ${phases.toString()}`);
+  reportDamagedRecords(desktopShell, damagedRecords);
+}
+
+function watchForFailures(): void {
+  process.on("uncaughtException", (error) => logger.error("Uncaught Exception.", { error }));
+  process.on("unhandledRejection", (reason) => {
+    const eventId = captureException(reason);
+    logger.warn("Unhandled Rejection.", { reason, eventId });
+  });
+  process.on("warning", (warning) => logger.info("Warning:", { warning }));
+}
+
+/** The accounts that were signed in when the application last ran. */
+function readUserInfo(): UserInfo {
+  const user = UserData.get<{ email?: string }>("profiles-user", {});
+  const [hubUser] = UserData.get<{ email?: string }[]>("profiles-hub", []);
+  return {
+    ...(user.email && { email: user.email, tarnwellEmail: user.email }),
+    ...(hubUser?.email && { hubEmail: hubUser.email }),
+  };
+}
+
+/** Programs of the same name that came with other software would otherwise be run in place of the system's. */
+function putSystemToolsFirst(): void {
+  const folder = process.platform === "win32" ? `${process.env.SystemRoot}\\System32` : "/usr/local/bin";
+  process.env.PATH = [folder, process.env.PATH].filter(Boolean).join(delimiter);
+}
+
+/** On a full disk the application still has to open, since sites can be deleted in it. */
+function upgradeRecords(services: Services): void {
+  try {
+    new DataUpgrader(services).runUpgrades();
+  } catch (error) {
+    logger.error("The records could not be brought up to date.", { error, eventId: captureException(error) });
+  }
+}
+
+async function copyShippedServices(): Promise<void> {
+  try {
+    await maybeCopyBundledServices();
+  } catch (error) {
+    logger.error("Not all shipped services could be copied.", { error, eventId: captureException(error) });
+  }
+}
+
+function loadAddons({ addonLoader }: Services): void {
+  try {
+    addonLoader.loadAddonsInRepos();
+  } catch (error) {
+    logger.error("The add-ons could not be loaded.", { error });
+  }
+}
+
+function migrateRecords(): void {
+  try {
+    runMigrations();
+  } catch (error) {
+    logger.error("Not all migrations have run.", { error, eventId: captureException(error) });
+  }
+}
+
+function rememberVersion(): void {
+  const { machineInfo, orvelVersion } = processContext;
+  if (!machineInfo || machineInfo.version === orvelVersion) return;
+  machineInfo.version = orvelVersion;
+  saveMachineInfo(machineInfo);
+}
+
+interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
+  mainWindow: MainWindow;
+  quitSequence: QuitSequence;
+}
+
+function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
+  const { app, messages } = desktopShell;
+  const heldOpenings = new HeldOpenings(() => mainWindow.open());
+  const openArchive = (path: string) =>
+    heldOpenings.handle(() => {
+      sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
+    });
+
+  const openLink = (link: string) => {
+    deepLink.handleUrl(link).catch((error: unknown) => logger.warn("Not a deep link.", { error }));
+  };
+
+  app.on("second-instance", (argv) => {
+    logger.info("second-instance");
+    // Whoever starts an application that is about to end wants the next one.
+    if (globalThis.quitFlags.willQuitApp) {
+      app.relaunch();
+      return;
+    }
+    mainWindow.show();
+    const link = argv.find((argument) => argument.startsWith("tarnwell-orvel://"));
+    if (link) openLink(link);
+  });
+  app.on("open-url", (link) => {
+    logger.info("open-url");
+    heldOpenings.handle(() => openLink(link));
+  });
+  app.on("open-file", (path) => {
+    logger.info("open-file");
+    openArchive(path);
+  });
+  app.on("activate", () => {
+    logger.info("activate");
+    mainWindow.show();
+  });
+  app.on("all-windows-closed", () => {
+    logger.info("all-windows-closed");
+    if (process.platform !== "darwin") app.quit();
+  });
+  // The system is shutting down or the terminal has closed: nobody is there to answer a question.
+  for (const signal of ["SIGTERM", "SIGHUP"] as const) {
+    process.prependOnceListener(signal, () => {
+      globalThis.quitFlags.willQuitApp = true;
+    });
+  }
+  app.on("before-quit", quitSequence.beforeQuit);
+  globalThis.promptQuit = () => quitSequence.prompt();
+  globalThis.beforeQuit = quitSequence.beforeQuit;
+
+  messages.on("main-window-ready", () => {
+    logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
+    heldOpenings.release();
+  });
+  messages.on("getAttention", () => {
+    if (app.bounceDock) app.bounceDock("critical");
+    else globalThis.mainWindow?.flash(true);
+  });
+  messages.on("updateProcessUserInfo", (_event, userInfo: UserInfo) => {
+    processContext.userInfo = userInfo;
+  });
+}
+
+function reportDamagedRecords(desktopShell: DesktopShell, keptPaths: string[]): void {
+  if (keptPaths.length === 0) return;
+  logger.error("Damaged records were set aside.", { files: keptPaths.map((path) => basename(path)) });
+  desktopShell.dialogs.showErrorBox(
+    "Some settings could not be read",
+    `Orvel has started without them. The damaged files are kept in its settings folder as:\n\n${keptPaths.map((path) => basename(path)).join("\n")}`,
+  );
+}

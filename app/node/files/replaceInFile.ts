@@ -1,0 +1,43 @@
+import { randomUUID } from "node:crypto";
+import { createReadStream, createWriteStream, readFileSync, realpathSync, statSync } from "node:fs";
+import { realpath, rename, rm, stat } from "node:fs/promises";
+import type { Transform } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { replaceFile } from "./replaceFile.ts";
+import { type ReplaceOptions, type Replacer, replaceStream } from "./replaceStream.ts";
+
+/** Replaces a text's first occurrence, or what a pattern matches; `$&` and `$1` in the replacement have their meaning. */
+export function replaceInFile(path: string, search: string | RegExp, replacement: string): void {
+  const file = realpathSync(path);
+  replaceFile(file, readFileSync(file, "utf8").replace(search, replacement), { mode: statSync(file).mode });
+}
+
+/**
+ * Replaces in a file of any size, one pair after the other, as `replaceStream` does. The file stays as it was until
+ * all is done.
+ */
+export async function replaceInFileAsync(
+  path: string,
+  replacements: [search: string | RegExp, replacement: string | Replacer][],
+  options?: ReplaceOptions,
+): Promise<void> {
+  await rewriteFile(
+    path,
+    replacements.map(([search, replacement]) => replaceStream(search, replacement, options)),
+  );
+}
+
+/** Passes a file of any size through the transforms, and puts the result in its place when it is whole. */
+export async function rewriteFile(path: string, transforms: Transform[]): Promise<void> {
+  const file = await realpath(path);
+  // Beside the file, since a rename can't cross file systems.
+  const temporaryPath = `${file}.${randomUUID()}.tmp`;
+  try {
+    const { mode } = await stat(file);
+    await pipeline([createReadStream(file), ...transforms, createWriteStream(temporaryPath, { mode })]);
+    await rename(temporaryPath, file);
+  } catch (error) {
+    await rm(temporaryPath, { force: true });
+    throw error;
+  }
+}
