@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { Acts } from "./main/Acts.ts";
+import { ShellLog } from "./main/ShellLog.ts";
 import { Application } from "./main/Application.ts";
 import { Browser } from "./main/Browser.ts";
 import { copyText } from "./main/clipboard.ts";
@@ -7,7 +7,7 @@ import { Desktop } from "./main/Desktop.ts";
 import { Dialogs } from "./main/Dialogs.ts";
 import { Menus } from "./main/Menus.ts";
 import { Messages } from "./main/Messages.ts";
-import { raiseLater } from "./main/failures.ts";
+import { rethrowAsync } from "./main/failures.ts";
 import { createNotificationClass, Notifier } from "./main/notifications.ts";
 import { PageRequests } from "./main/PageRequests.ts";
 import { PageServer } from "./main/PageServer.ts";
@@ -35,11 +35,11 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
   const settings = production ? {} : process.env;
   const areOpenedByAddress = settings.ORVEL_WINDOWS === "address";
 
-  const acts = new Acts({ logPath: settings.ORVEL_SHELL_LOG, answersPath: settings.ORVEL_SHELL_ANSWERS });
+  const shellLog = new ShellLog({ logPath: settings.ORVEL_SHELL_LOG, answersPath: settings.ORVEL_SHELL_ANSWERS });
   const messages = new Messages();
   const remote = new RemoteObjects();
   const theme = new Theme();
-  const desktop = new Desktop(acts);
+  const desktop = new Desktop(shellLog);
   const browser = new Browser(join(userDataPath, "browser"), productName);
   const server = new PageServer(pagesPath, {
     describe: (window) => {
@@ -60,9 +60,9 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
   });
   const app = new Application(options, { server, browser: areOpenedByAddress ? null : browser, windows });
   const menus = new Menus(windows, () => app.quit());
-  const dialogs = new Dialogs(windows, acts);
-  const notifier = new Notifier(windows, acts, productName);
-  const copy = (text: string) => copyText(text, windows, acts);
+  const dialogs = new Dialogs(windows, shellLog);
+  const notifier = new Notifier(windows, shellLog, productName);
+  const copy = (text: string) => copyText(text, windows, shellLog);
   const requests = new PageRequests({
     messages,
     remote,
@@ -85,7 +85,7 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
     desktop,
     secrets: new Secrets(productName, join(userDataPath, "secrets.key")),
     theme,
-    clipboard: { writeText: (text) => void copy(text).catch(raiseLater) },
+    clipboard: { writeText: (text) => void copy(text).catch(rethrowAsync) },
     Notification: createNotificationClass(notifier),
     shortcuts: {
       register: (accelerator, listener) => menus.registerShortcut(accelerator, listener),

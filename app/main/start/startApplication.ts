@@ -25,7 +25,7 @@ import { readShippedVersions } from "../sites/vuzererorServices/readShippedVersi
 import { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import { env } from "../platform/env.ts";
 import "../platform/globals.ts";
-import { HeldOpenings } from "./HeldOpenings.ts";
+import { PendingOpens } from "./PendingOpens.ts";
 import { loadMachineInfo, saveMachineInfo } from "./machineInfo.ts";
 import { MainWindow } from "./MainWindow.ts";
 import { moduleResolutionMain } from "../platform/addons/moduleResolutionMain.ts";
@@ -205,9 +205,9 @@ interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
 
 function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
   const { app, messages } = desktopShell;
-  const heldOpenings = new HeldOpenings(() => mainWindow.open());
+  const pendingOpens = new PendingOpens(() => mainWindow.open());
   const openArchive = (path: string) =>
-    heldOpenings.handle(() => {
+    pendingOpens.handle(() => {
       sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
     });
 
@@ -228,7 +228,7 @@ function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: She
   });
   app.on("open-url", (link) => {
     logger.info("open-url");
-    heldOpenings.handle(() => openLink(link));
+    pendingOpens.handle(() => openLink(link));
   });
   app.on("open-file", (path) => {
     logger.info("open-file");
@@ -254,7 +254,7 @@ function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: She
 
   messages.on("main-window-ready", () => {
     logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
-    heldOpenings.release();
+    pendingOpens.release();
   });
   messages.on("getAttention", () => {
     if (app.bounceDock) app.bounceDock("critical");

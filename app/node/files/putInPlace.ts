@@ -13,13 +13,13 @@ export async function putInPlace(place: string, make: (path: string) => Promise<
   const parent = dirname(place);
   await mkdir(parent, { recursive: true });
   // One folder deeper, where nobody who lists the place takes it for the finished thing.
-  const workshop = await mkdtemp(join(parent, unfinishedPrefix));
+  const fixture = await mkdtemp(join(parent, unfinishedPrefix));
   try {
-    const path = join(workshop, basename(place));
+    const path = join(fixture, basename(place));
     await make(path);
     await moveInto(path, place);
   } finally {
-    await rm(workshop, { recursive: true, force: true, maxRetries: 5 });
+    await rm(fixture, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 

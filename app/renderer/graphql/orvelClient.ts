@@ -5,7 +5,7 @@ import { createClient } from "graphql-ws";
 import { OperationTypeNode } from "graphql";
 import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
-import { siteListPacer } from "./siteListPacer.ts";
+import { siteListThrottle } from "./siteListThrottle.ts";
 
 function whenServerStarts(): Promise<GraphQLConnectionInfo> {
   return new Promise((resolve) => {
@@ -27,7 +27,7 @@ const requests = new SetContextLink(async () => {
   return { uri: url, headers: { authorization } };
 }).concat(new HttpLink());
 
-const subscriptions = siteListPacer.concat(
+const subscriptions = siteListThrottle.concat(
   new GraphQLWsLink(
     createClient({
       url: async () => (await findServer()).subscriptionUrl,

@@ -3,7 +3,7 @@ import { EventEmitter } from "node:events";
 import type { FromPage, LayerNotices, PageNotices, PageState, ToPage } from "../protocol.ts";
 import type { Preventable, ShellWindow, WindowOptions } from "../shell.ts";
 import type { BrowserWindow, BrowserWindowListener } from "./BrowserWindow.ts";
-import { callListener, raiseLater } from "./failures.ts";
+import { callListener, rethrowAsync } from "./failures.ts";
 import { Page, type PageListener } from "./Page.ts";
 import { keepToLimits, type Bounds, type Placement } from "./placement.ts";
 import { PreventableEvent } from "./PreventableEvent.ts";
@@ -273,7 +273,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
       this.#keeper.onFocus(this);
       this.#emit("focus");
     }
-    this.#look(hasVanished).catch(raiseLater);
+    this.#look(hasVanished).catch(rethrowAsync);
   }
 
   async mayClose(): Promise<boolean> {
@@ -310,9 +310,9 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   }
 
   #setMinimized(isMinimized: boolean): void {
-    const isNews = isMinimized && !this.#isMinimized;
+    const hasChanged = isMinimized && !this.#isMinimized;
     this.#isMinimized = isMinimized;
-    if (isNews) this.#emit("minimize");
+    if (hasChanged) this.#emit("minimize");
   }
 
   /** The page vanishes when its window is minimised, but also when another one covers it. */

@@ -1,5 +1,5 @@
 import type { Browser, BrowserEvent } from "./Browser.ts";
-import { raiseLater } from "./failures.ts";
+import { rethrowAsync } from "./failures.ts";
 import { fitToScreens, type Bounds, type Placement, type Screen } from "./placement.ts";
 
 export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
@@ -120,7 +120,7 @@ export class BrowserWindow {
         this.#tell("Runtime.evaluate", { expression: "0", userGesture: true });
         break;
       case "Page.javascriptDialogOpening":
-        if (params.type === "beforeunload") this.#answerClosing().catch(raiseLater);
+        if (params.type === "beforeunload") this.#answerClosing().catch(rethrowAsync);
         break;
       case "Target.targetDestroyed":
         this.#browser.unlisten(this.#targetId);

@@ -2,16 +2,16 @@ import { stat } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { ShellDesktop } from "../shell.ts";
-import type { Acts } from "./Acts.ts";
+import type { ShellLog } from "./ShellLog.ts";
 import { hideAddress } from "./hideAddress.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 import { moveToTrash } from "./trash.ts";
 
 export class Desktop implements ShellDesktop {
-  readonly #acts: Acts;
+  readonly #shellLog: ShellLog;
 
-  constructor(acts: Acts) {
-    this.#acts = acts;
+  constructor(shellLog: ShellLog) {
+    this.#shellLog = shellLog;
   }
 
   async openExternal(url: string): Promise<void> {
@@ -20,18 +20,18 @@ export class Desktop implements ShellDesktop {
       throw new Error(`Only web addresses are opened, not ${protocol}`);
     // Keys stand in the query. Only on Linux can programs of other users be told from ours.
     const isHidden = process.platform === "linux" && search !== "";
-    await this.#acts.perform("openExternal", [url], async () => open(isHidden ? await hideAddress(href) : href));
+    await this.#shellLog.perform("openExternal", [url], async () => open(isHidden ? await hideAddress(href) : href));
   }
 
   async openPath(path: string): Promise<void> {
-    await this.#acts.perform("openPath", [path], async () => {
+    await this.#shellLog.perform("openPath", [path], async () => {
       await stat(path);
       await open(resolve(path));
     });
   }
 
   showItemInFolder(path: string): void {
-    this.#acts
+    this.#shellLog
       .perform("showItemInFolder", [path], () => showInFolder(resolve(path)))
       .catch((error: Error) => {
         process.stderr.write(`${path} can't be shown in its folder: ${error.message}\n`);
@@ -39,7 +39,7 @@ export class Desktop implements ShellDesktop {
   }
 
   async trashItem(path: string): Promise<void> {
-    await this.#acts.perform("trashItem", [path], () => moveToTrash(resolve(path)));
+    await this.#shellLog.perform("trashItem", [path], () => moveToTrash(resolve(path)));
   }
 }
 

@@ -2,7 +2,7 @@ import { homedir } from "node:os";
 import { resolve } from "node:path";
 import type { LayerQuestions } from "../protocol.ts";
 import type { FileDialogOptions, MessageBoxOptions, ShellDialogs, ShellWindow } from "../shell.ts";
-import type { Acts } from "./Acts.ts";
+import type { ShellLog } from "./ShellLog.ts";
 import type { AppWindow } from "./AppWindow.ts";
 import type { Windows } from "./Windows.ts";
 
@@ -18,11 +18,11 @@ const sizes: Record<DialogName, { width: number; height: number }> = {
 
 export class Dialogs implements ShellDialogs {
   readonly #windows: Windows;
-  readonly #acts: Acts;
+  readonly #shellLog: ShellLog;
 
-  constructor(windows: Windows, acts: Acts) {
+  constructor(windows: Windows, shellLog: ShellLog) {
     this.#windows = windows;
-    this.#acts = acts;
+    this.#shellLog = shellLog;
   }
 
   showErrorBox(title: string, content: string): void {
@@ -55,7 +55,7 @@ export class Dialogs implements ShellDialogs {
     title: string,
     args: Parameters<LayerQuestions[Name]>,
   ): Promise<ReturnType<LayerQuestions[Name]> | undefined> {
-    return this.#acts.perform(name, args, async () => {
+    return this.#shellLog.perform(name, args, async () => {
       const given = window?.isDestroyed() ? null : (window as AppWindow | null);
       const asked = given ?? this.#windows.findCurrent() ?? this.#windows.openDialogWindow(title, sizes[name]);
       // Nobody sees a question in a minimised window.

@@ -2,7 +2,7 @@ import type { Answer, FromPage, LayerCalls, PageCalls, SyncAnswer, SyncRequest }
 import type { SenderEvent, ShellDesktop } from "../shell.ts";
 import type { AppWindow } from "./AppWindow.ts";
 import type { Dialogs } from "./Dialogs.ts";
-import { describeFailure, raiseLater } from "./failures.ts";
+import { describeFailure, rethrowAsync } from "./failures.ts";
 import { createFolder, listFolder } from "./folders.ts";
 import type { Menus } from "./Menus.ts";
 import type { Messages } from "./Messages.ts";
@@ -77,7 +77,7 @@ export class PageRequests {
         try {
           this.#collaborators.messages.raise(message.channel, createEvent(window, page), message.args);
         } catch (error) {
-          raiseLater(error);
+          rethrowAsync(error);
         }
         break;
       case "invoke": {

@@ -27,9 +27,9 @@ export class Theme {
   };
 
   report(isDark: boolean): void {
-    const isNews = this.#isDark !== undefined && this.#isDark !== isDark;
+    const hasChanged = this.#isDark !== undefined && this.#isDark !== isDark;
     this.#isDark = isDark;
-    if (isNews) for (const listener of this.#listeners) callListener(listener);
+    if (hasChanged) for (const listener of this.#listeners) callListener(listener);
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Acts } from "./Acts.ts";
+import type { ShellLog } from "./ShellLog.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 import type { Windows } from "./Windows.ts";
 
@@ -9,8 +9,8 @@ const programs: Partial<Record<NodeJS.Platform, string[][]>> = {
 };
 
 /** By the window that has the focus, else by the programs that systems bring for it. */
-export async function copyText(text: string, windows: Windows, acts: Acts): Promise<void> {
-  await acts.perform("clipboard", [text], async () => {
+export async function copyText(text: string, windows: Windows, shellLog: ShellLog): Promise<void> {
+  await shellLog.perform("clipboard", [text], async () => {
     const isCopied = await windows
       .focused()
       ?.questions.ask("copyText", [text])

@@ -1,5 +1,5 @@
 /** Lets a listener's failure end as an unhandled one of this process, without stopping who called the listener. */
-export function raiseLater(error: unknown): void {
+export function rethrowAsync(error: unknown): void {
   queueMicrotask(() => {
     throw error;
   });
@@ -10,7 +10,7 @@ export function callListener<Args extends unknown[]>(listener: (...args: Args) =
   try {
     listener(...args);
   } catch (error) {
-    raiseLater(error);
+    rethrowAsync(error);
   }
 }
 

@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { NotificationOptions } from "../protocol.ts";
 import type { DesktopShell } from "../shell.ts";
-import type { Acts } from "./Acts.ts";
+import type { ShellLog } from "./ShellLog.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 import type { Windows } from "./Windows.ts";
 
@@ -9,18 +9,18 @@ const CLICKED = "open";
 
 export class Notifier {
   readonly #windows: Windows;
-  readonly #acts: Acts;
+  readonly #shellLog: ShellLog;
   readonly #productName: string;
 
-  constructor(windows: Windows, acts: Acts, productName: string) {
+  constructor(windows: Windows, shellLog: ShellLog, productName: string) {
     this.#windows = windows;
-    this.#acts = acts;
+    this.#shellLog = shellLog;
     this.#productName = productName;
   }
 
   /** Whether the notification was clicked, once it is gone. Where nothing can show it, nobody is told. */
   show(options: NotificationOptions): Promise<boolean> {
-    return this.#acts.perform("notification", [options], async () => {
+    return this.#shellLog.perform("notification", [options], async () => {
       const isShown = process.platform === "linux" ? await this.#showByDesktop(options) : null;
       return isShown ?? (await this.#windows.findCurrent()?.questions.ask("notify", [options])) ?? false;
     });

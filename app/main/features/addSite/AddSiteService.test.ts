@@ -6,11 +6,11 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { AddSiteService } from "./AddSiteService.ts";
 import { UnfinishedSites } from "./UnfinishedSites.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: AddSiteService;
 const startNewSite = vi.fn<(site: Site) => Promise<void>>();
 const recorded: string[] = [];
@@ -21,17 +21,17 @@ const record = (event: string, properties?: object) => (status?: string) => {
 beforeEach(() => {
   startNewSite.mockReset().mockResolvedValue(undefined);
   recorded.length = 0;
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   service = createService();
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 /** As each start of the application does. */
 function createService(): AddSiteService {
   const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
-  const services = Object.create(workshop.services, {
+  const services = Object.create(fixture.services, {
     siteProvisioner: { value: siteProvisioner },
-    deleteSite: { value: new DeleteSiteService(workshop.services) },
+    deleteSite: { value: new DeleteSiteService(fixture.services) },
   }) as Services;
   Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
   return new AddSiteService(services, {
@@ -51,7 +51,7 @@ function request(newSiteInfo: Partial<NewSiteInfo>, more: object = {}) {
   };
 }
 
-const listSites = () => Object.values(workshop.services.siteData.getSites());
+const listSites = () => Object.values(fixture.services.siteData.getSites());
 
 test.each([
   [{ siteName: "BAKERY" }, 'A site named "BAKERY" already exists.'],
@@ -67,17 +67,17 @@ test.each([
   [{ sitePath: "~/Sites/bakery/app/public/shop" }, 'lies in the site "bakery"'],
   [{ sitePath: "~/link/bakery/shop" }, 'lies in the site "bakery"'],
 ])("%j is refused before anything happens", async (newSiteInfo, message) => {
-  workshop.addSite("bakery", { path: "~/Sites/bakery" });
-  const home = join(workshop.folder, "home");
+  fixture.addSite("bakery", { path: "~/Sites/bakery" });
+  const home = join(fixture.folder, "home");
   mkdirSync(join(home, "Sites", "bakery"), { recursive: true });
   symlinkSync(join(home, "Sites"), join(home, "link"));
   await expect(service.addSite(request(newSiteInfo))).rejects.toThrow(message);
   expect(listSites()).toHaveLength(1);
-  expect(workshop.news).toEqual([]);
+  expect(fixture.news).toEqual([]);
 });
 
 test("a record without a folder, as people write them into the file, stands in nobody's way", async () => {
-  workshop.services.userData.set("sites", { gap: { id: "gap", name: "Gap" } });
+  fixture.services.userData.set("sites", { gap: { id: "gap", name: "Gap" } });
   // An empty path would lead to the folder in which the application runs.
   await service.addSite(request({ sitePath: resolve("shop") }));
   expect(listSites().map(({ name }) => name)).toEqual(["Gap", "Shop"]);
@@ -91,11 +91,11 @@ test.each(["", "Иван", "x".repeat(61)])("WordPress is not given the administ
 });
 
 test("what the application's end cuts short goes at its next start, and nothing else does", async () => {
-  const folder = join(workshop.folder, "home", "project");
+  const folder = join(fixture.folder, "home", "project");
   // With a configuration that is not the user's, no second WordPress would be installed there.
-  workshop.write({ [join(folder, "app", "public", "index.php")]: "" });
+  fixture.write({ [join(folder, "app", "public", "index.php")]: "" });
   startNewSite.mockImplementationOnce(async ({ paths }) => {
-    workshop.write({ [join(paths.webRoot, "wp-config.php")]: "", [join(paths.logs, "nginx", "error.log")]: "" });
+    fixture.write({ [join(paths.webRoot, "wp-config.php")]: "", [join(paths.logs, "nginx", "error.log")]: "" });
     globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   });
@@ -106,7 +106,7 @@ test("what the application's end cuts short goes at its next start, and nothing 
   await service.removeUnfinishedSite();
   expect(listSites()).toEqual([]);
   expect(readdirSync(folder, { recursive: true })).toEqual(["app", "app/public", "app/public/index.php"]);
-  expect(workshop.errors).toEqual([expect.stringContaining('The site "Shop" was not finished')]);
+  expect(fixture.errors).toEqual([expect.stringContaining('The site "Shop" was not finished')]);
 
   await service.addSite(request({ sitePath: folder }));
   await createService().removeUnfinishedSite();
@@ -115,12 +115,12 @@ test("what the application's end cuts short goes at its next start, and nothing 
 
 test("a new site is noted as unfinished before anyone sees it", async () => {
   const notes: unknown[] = [];
-  vi.spyOn(workshop.services.siteData, "addSite").mockImplementationOnce((id) => {
-    notes.push(Object.keys(workshop.services.userData.get("unfinished-sites", {})).includes(id));
+  vi.spyOn(fixture.services.siteData, "addSite").mockImplementationOnce((id) => {
+    notes.push(Object.keys(fixture.services.userData.get("unfinished-sites", {})).includes(id));
     throw new Error("Disk full.");
   });
   await expect(service.addSite(request({}))).rejects.toThrow("Disk full.");
-  expect([notes, workshop.services.userData.get("unfinished-sites")]).toEqual([[true], undefined]);
+  expect([notes, fixture.services.userData.get("unfinished-sites")]).toEqual([[true], undefined]);
 });
 
 test("a site that is whole in spite of the application's end stays", async () => {
@@ -129,7 +129,7 @@ test("a site that is whole in spite of the application's end stays", async () =>
   });
   await service.addSite(request({}));
   await createService().removeUnfinishedSite();
-  expect([listSites().length, workshop.errors]).toEqual([1, []]);
+  expect([listSites().length, fixture.errors]).toEqual([1, []]);
 });
 
 test("sites are made one after the other, each tested at its turn, and a failure holds up none", async () => {
@@ -156,7 +156,7 @@ test("add-ons change the new site's record, and only the usual screens are count
   const source = "create-site/new-site";
   const site = await service.addSite(request({ customOptions: { plan: "free" } }, { operationMeta: { source } }));
   expect(listSites()).toMatchObject([{ id: site.id, name: "Shop", customOptions: { plan: "free" } }]);
-  expect(workshop.news).toEqual([`${site.id} adding`, `${site.id} running`]);
+  expect(fixture.news).toEqual([`${site.id} adding`, `${site.id} running`]);
   expect(recorded.map((event) => event.split(" {")[0])).toEqual([
     "v2_site_new_added start",
     "v2_site_new_start_flow",

@@ -121,7 +121,7 @@ export class AddSiteService {
       await domain;
       phases.done("domain");
       await siteProvisioner.finalizeNewSite(site);
-      siteQueue.leave(() => this.finishAddingSite(site));
+      siteQueue.runOutside(() => this.finishAddingSite(site));
       track?.("success");
       this.#logger.info(`Added a site in ${phases.toString()}`, { siteId });
       return site;

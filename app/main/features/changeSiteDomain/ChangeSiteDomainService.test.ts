@@ -6,10 +6,10 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
 import { RouterPaths } from "../../sites/router/RouterPaths.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { ChangeSiteDomainService } from "./ChangeSiteDomainService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: ChangeSiteDomainService;
 let shop: Site;
 /** What WordPress has stored. */
@@ -24,7 +24,7 @@ HooksMain.addAction("searchReplaceWPDatabase", () => askAddon("searchReplaceWPDa
 beforeEach(() => {
   askWpCli.mockReset();
   askAddon.mockReset();
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   changes = [];
   addresses = { home: "http://shop.local", siteurl: "http://shop.local" };
   const siteDatabase = {
@@ -47,22 +47,20 @@ beforeEach(() => {
       if (!args.at(-2)!.includes("www.")) changes.push(args.slice(-2).join(" "));
     },
   };
-  const services = Object.create(workshop.services, {
-    errorHandler: { value: new ErrorHandlerService(workshop.services) },
+  const services = Object.create(fixture.services, {
+    errorHandler: { value: new ErrorHandlerService(fixture.services) },
     siteDatabase: { value: siteDatabase },
     wpCli: { value: wpCli },
   }) as Services;
   service = new ChangeSiteDomainService(services);
   service.listen();
-  workshop.messages.on("routerService:restart", (_event, updateHosts: boolean) =>
-    changes.push(`router ${updateHosts}`),
-  );
+  fixture.messages.on("routerService:restart", (_event, updateHosts: boolean) => changes.push(`router ${updateHosts}`));
 
   const http = { name: "nginx", version: "1", role: "http" as const, ports: { HTTP: [10005] } };
-  shop = workshop.addSite("shop", { services: { nginx: http }, multiSiteDomains: ["http://a.shop.local/"] });
-  workshop.addSite("bakery");
-  workshop.running.add("shop");
-  workshop.write({
+  shop = fixture.addSite("shop", { services: { nginx: http }, multiSiteDomains: ["http://a.shop.local/"] });
+  fixture.addSite("bakery");
+  fixture.running.add("shop");
+  fixture.write({
     [join(shop.paths.webRoot, "wp-config.php")]: "<?php",
     [findKey("shop")]: "",
     [findKey("bakery")]: "",
@@ -70,20 +68,20 @@ beforeEach(() => {
 });
 afterEach(() => {
   globalThis.localhostRouting = false;
-  workshop.close();
+  fixture.close();
 });
 
 const findKey = (name: string) => join(RouterPaths.certPaths, `${name}.local.key`);
-const readNotedMoves = () => workshop.services.userData.get("unfinished-moves");
-const readShop = () => workshop.services.siteData.getSite("shop")!;
+const readNotedMoves = () => fixture.services.userData.get("unfinished-moves");
+const readShop = () => fixture.services.siteData.getSite("shop")!;
 
 /** As a window does. */
 async function askFor(domain: string): Promise<void> {
-  workshop.messages.emit("changeSiteDomain", { id: "shop" }, { old: "outdated.local", new: domain });
+  fixture.messages.emit("changeSiteDomain", { id: "shop" }, { old: "outdated.local", new: domain });
   await isAtRest();
 }
 
-const isAtRest = () => workshop.services.siteQueue.run("shop", async () => {});
+const isAtRest = () => fixture.services.siteQueue.run("shop", async () => {});
 
 test("a site takes all its names along, and its old certificate goes", async () => {
   await askFor("store.local");
@@ -96,19 +94,19 @@ test("a site takes all its names along, and its old certificate goes", async () 
     "siteurl http://store.local",
   ]);
   expect([existsSync(findKey("shop")), existsSync(findKey("bakery"))]).toEqual([false, true]);
-  expect(workshop.news).toEqual(["shop provisioning", "shop running"]);
+  expect(fixture.news).toEqual(["shop provisioning", "shop running"]);
 });
 
 test.each([
   ["www.bakery.local", 'The site "bakery" already has the domain'],
   ["--url=x", "can't be the domain of a site"],
   ["store.local", 'router mode "Site domains"', () => (globalThis.localhostRouting = true)],
-  ["store.local", "The site has to run", () => workshop.running.clear()],
+  ["store.local", "The site has to run", () => fixture.running.clear()],
 ])("%s is refused with the words %j", async (domain, words, prepare?: () => void) => {
   prepare?.();
   await askFor(domain);
-  expect(workshop.errors).toEqual([expect.stringContaining(words)]);
-  expect(workshop.errors[0]).toContain('The domain of "shop" is shop.local.');
+  expect(fixture.errors).toEqual([expect.stringContaining(words)]);
+  expect(fixture.errors[0]).toContain('The domain of "shop" is shop.local.');
   expect(readShop().domain).toBe("shop.local");
   expect([changes, existsSync(findKey("shop"))]).toEqual([[], true]);
 });
@@ -118,10 +116,10 @@ test("a site whose content does not move keeps its domain, and moves at the seco
     throw new Error("Disk full.");
   });
   await askFor("store.local");
-  expect(workshop.errors).toEqual([expect.stringContaining("Disk full.")]);
+  expect(fixture.errors).toEqual([expect.stringContaining("Disk full.")]);
   expect(readShop()).toMatchObject({ domain: "shop.local", multiSiteDomains: ["http://a.shop.local/"] });
   expect(existsSync(findKey("shop"))).toBe(true);
-  expect(workshop.news.at(-1)).toBe("shop running");
+  expect(fixture.news.at(-1)).toBe("shop running");
 
   changes = [];
   await askFor("store.local");
@@ -136,7 +134,7 @@ test.each(["changeSiteDomain", "searchReplaceWPDatabase"])(
       if (hook === failing) throw new Error("No dough.");
     });
     await askFor("store.local");
-    expect(workshop.errors).toEqual([expect.stringMatching(/No dough\.[^]*The domain of "shop" is store\.local\./)]);
+    expect(fixture.errors).toEqual([expect.stringMatching(/No dough\.[^]*The domain of "shop" is store\.local\./)]);
     expect(addresses).toEqual({ home: "http://store.local", siteurl: "http://store.local" });
   },
 );
@@ -157,9 +155,9 @@ async function cutMoveShort(): Promise<void> {
 
 /** As a start does, which tells of the site before its own turn is over. */
 async function startShop(): Promise<void> {
-  const { siteQueue } = workshop.services;
+  const { siteQueue } = fixture.services;
   await siteQueue.run("shop", async () => {
-    siteQueue.leave(() => workshop.messages.emit("siteStarted", readShop()));
+    siteQueue.runOutside(() => fixture.messages.emit("siteStarted", readShop()));
     await new Promise(setImmediate);
     changes.push("start ends");
   });
@@ -168,13 +166,13 @@ async function startShop(): Promise<void> {
 
 test("a move that the end of the application cuts short is finished after the site's next start", async () => {
   await cutMoveShort();
-  expect(workshop.errors).toEqual([]);
+  expect(fixture.errors).toEqual([]);
   askWpCli.mockImplementationOnce(() => {
     throw new Error("Disk full.");
   });
   await startShop();
-  expect(workshop.errors).toEqual([expect.stringContaining("Disk full.")]);
-  expect(workshop.news.at(-1)).toBe("shop running");
+  expect(fixture.errors).toEqual([expect.stringContaining("Disk full.")]);
+  expect(fixture.news.at(-1)).toBe("shop running");
 
   changes = [];
   // A second start comes before the first one's news has had its turn.
@@ -186,7 +184,7 @@ test("a move that the end of the application cuts short is finished after the si
 });
 
 test("a move is noted before the site has its new domain, and no longer than it is unfinished", async () => {
-  const updateSite = vi.spyOn(workshop.services.siteData, "updateSite");
+  const updateSite = vi.spyOn(fixture.services.siteData, "updateSite");
   const notes: unknown[] = [];
   updateSite.mockImplementationOnce(() => {
     notes.push(readNotedMoves());
@@ -204,11 +202,11 @@ test("a move is noted before the site has its new domain, and no longer than it 
 test("only an equal domain leaves all as it is", async () => {
   await service.change(shop, { old: "shop.local", new: "shop.local" });
   expect(changes).toEqual([]);
-  expect(workshop.news).toEqual(["shop provisioning", "shop running"]);
+  expect(fixture.news).toEqual(["shop provisioning", "shop running"]);
 });
 
 test("a site without WordPress has no addresses to move", async () => {
-  const empty = workshop.addSite("empty");
+  const empty = fixture.addSite("empty");
   await service.change(empty, { old: "empty.local", new: "full.local" });
   await service.changeSiteDomainToHost(empty);
   expect(changes).toEqual(["router true"]);
@@ -249,20 +247,20 @@ test.each([
   expect(changes).toEqual(expected);
   expect(readShop().domain).toBe("shop.local");
   expect(existsSync(findKey("bakery"))).toBe(true);
-  expect(workshop.news.at(-1)).toBe("shop running");
+  expect(fixture.news.at(-1)).toBe("shop running");
 });
 
 test("the selected site is moved if it runs, and what fails can be tried again", async () => {
   const ask = async (status: "halted" | "running") => {
-    workshop.services.appState.setState({ selectedSites: ["shop"], siteStatuses: { shop: status } });
-    workshop.messages.emit("changeSiteDomainToHost");
+    fixture.services.appState.setState({ selectedSites: ["shop"], siteStatuses: { shop: status } });
+    fixture.messages.emit("changeSiteDomainToHost");
     await isAtRest();
   };
   addresses = { home: "http://old.local/", siteurl: "" };
   await ask("halted");
-  expect([workshop.news, workshop.errors]).toEqual([[], []]);
+  expect([fixture.news, fixture.errors]).toEqual([[], []]);
   await ask("running");
-  expect(workshop.errors).toEqual([expect.stringContaining("not returning a valid 'siteurl' option from WordPress")]);
+  expect(fixture.errors).toEqual([expect.stringContaining("not returning a valid 'siteurl' option from WordPress")]);
   expect(changes).toEqual([]);
 
   addresses.siteurl = "http://old.local";
@@ -270,7 +268,7 @@ test("the selected site is moved if it runs, and what fails can be tried again",
     throw new Error("Disk full.");
   });
   await ask("running");
-  expect(workshop.errors).toHaveLength(2);
+  expect(fixture.errors).toHaveLength(2);
   expect(addresses).toEqual({ home: "http://old.local", siteurl: "http://old.local" });
-  expect(workshop.news.at(-1)).toBe("shop running");
+  expect(fixture.news.at(-1)).toBe("shop running");
 });

@@ -326,7 +326,7 @@ export class ChangeSiteDomainService {
 
   /** Whoever acts on the news waits for its turn. */
   readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
-    this.#services.siteQueue.leave(() => this.#services.sendIPCEvent(channel, ...args));
+    this.#services.siteQueue.runOutside(() => this.#services.sendIPCEvent(channel, ...args));
 }
 
 async function writeAddress(

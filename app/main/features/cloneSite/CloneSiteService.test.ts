@@ -6,10 +6,10 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
 import { DeleteSiteService } from "../deleteSite/DeleteSiteService.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { CloneSiteService } from "./CloneSiteService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let services: Services;
 let service: CloneSiteService;
 let source: Site;
@@ -23,7 +23,7 @@ let tables: string;
 let domain: Promise<void>;
 
 beforeEach(() => {
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   failingStep = undefined;
   tables = "wp_options";
   domain = Promise.resolve();
@@ -33,31 +33,31 @@ beforeEach(() => {
     if (name === "dump") writeFileSync(file!, "");
     if (name === failingStep) throw new Error(`No ${name}.`);
   };
-  services = Object.create(workshop.services, {
+  services = Object.create(fixture.services, {
     siteProvisioner: { value: { startNewSite: step("start"), openDomain: () => domain } },
     siteDatabase: { value: { dumpServer: step("dump"), runQuery: async () => tables } },
     importSQLFile: { value: step("import") },
     changeSiteDomain: { value: { changeSiteDomainToHost: step("addresses") } },
-    deleteSite: { value: new DeleteSiteService(workshop.services) },
+    deleteSite: { value: new DeleteSiteService(fixture.services) },
   }) as Services;
   Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
   service = new CloneSiteService(services, {
     trackEventWithStatus: (event) => (stage) => void stages.push(`${event} ${stage}`),
   });
-  source = workshop.addSite("bakery");
-  workshop.running.add(source.id);
-  workshop.write({ [join(source.longPath, "app/public/index.php")]: "" });
+  source = fixture.addSite("bakery");
+  fixture.running.add(source.id);
+  fixture.write({ [join(source.longPath, "app/public/index.php")]: "" });
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 const clone = (newSiteName: string) => service.cloneSite({ site: source, newSiteName });
-const getSites = () => Object.values(workshop.services.siteData.getSites());
+const getSites = () => Object.values(fixture.services.siteData.getSites());
 
 test("copies get domains and folders of their own, each with the first free number", async () => {
-  workshop.addSite("a", { domain: "My-Shop-2.local" });
-  workshop.addSite("b", { domain: "www.my-shop-2-1.local" });
+  fixture.addSite("a", { domain: "My-Shop-2.local" });
+  fixture.addSite("b", { domain: "www.my-shop-2-1.local" });
   // Left behind by a site that was deleted without its files.
-  mkdirSync(join(workshop.folder, "home", "Orvel Sites", "anns"), { recursive: true });
+  mkdirSync(join(fixture.folder, "home", "Orvel Sites", "anns"), { recursive: true });
   const names = ["My Shop 2", `"Ann's" $()`, "anns"];
   const copies = await Promise.all(names.map(clone));
   expect(copies.map(({ name, domain, path }) => [name, domain, path])).toEqual([
@@ -72,15 +72,15 @@ test.each([
   ["too long for a domain", "x".repeat(254), "can't be the domain"],
 ])("a name %s is refused before anything happens", async (_case, name, reason) => {
   await expect(clone(name)).rejects.toThrow(reason);
-  expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to clone site. Error: ")]);
-  expect([getSites().length, workshop.news, steps]).toEqual([1, [], []]);
+  expect(fixture.errors).toEqual([expect.stringContaining("Uh-oh! Unable to clone site. Error: ")]);
+  expect([getSites().length, fixture.news, steps]).toEqual([1, [], []]);
 });
 
 test.each([
   ["fresh", { remoteBackups: { other: 1 } }],
   ["share", { orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } }],
 ])("with a %s history of backups a copy has what is its own", async (backupHistory, backups) => {
-  const { siteData, userData } = workshop.services;
+  const { siteData, userData } = fixture.services;
   userData.set("settings-new-site-defaults", { backupHistory });
   const kept = { multiSiteDomains: ["http://bakery.local"], xdebugEnabled: true };
   const record = { ...kept, orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } };
@@ -110,15 +110,12 @@ test.each(["dump", "start", "import", "addresses"])(
     failingStep = name;
     await expect(clone("Copy")).rejects.toThrow(`No ${name}.`);
     expect(getSites()).toEqual([source]);
-    expect(existsSync(join(workshop.folder, "home", "Orvel Sites", "copy"))).toBe(false);
-    expect(readdirSync(join(workshop.folder, "data", "run"))).toEqual([]);
-    expect([workshop.running.has(source.id), existsSync(join(source.paths.webRoot, "index.php"))]).toEqual([
-      true,
-      true,
-    ]);
-    expect(workshop.errors).toEqual([`Uh-oh! Unable to clone site. Error: No ${name}.`]);
+    expect(existsSync(join(fixture.folder, "home", "Orvel Sites", "copy"))).toBe(false);
+    expect(readdirSync(join(fixture.folder, "data", "run"))).toEqual([]);
+    expect([fixture.running.has(source.id), existsSync(join(source.paths.webRoot, "index.php"))]).toEqual([true, true]);
+    expect(fixture.errors).toEqual([`Uh-oh! Unable to clone site. Error: No ${name}.`]);
     expect(stages).toEqual(["v2_site_clone start", "v2_site_clone failure"]);
-    expect(workshop.services.userData.get("unfinished-sites")).toBeUndefined();
+    expect(fixture.services.userData.get("unfinished-sites")).toBeUndefined();
   },
 );
 
@@ -132,11 +129,11 @@ test("what the application's end cuts short goes at its next start", async () =>
   failingStep = "import";
   globalThis.quitFlags.willQuitApp = true;
   await expect(clone("Copy")).rejects.toThrow("No import.");
-  expect([getSites().length, workshop.errors]).toEqual([2, []]);
+  expect([getSites().length, fixture.errors]).toEqual([2, []]);
   globalThis.quitFlags.willQuitApp = false;
   await new UnfinishedSites(services).removeLeftovers();
   expect(getSites()).toEqual([source]);
-  expect(workshop.trashed).toEqual([join(workshop.folder, "home", "Orvel Sites", "copy")]);
+  expect(fixture.trashed).toEqual([join(fixture.folder, "home", "Orvel Sites", "copy")]);
 });
 
 test("while the user is asked for a password, the copy is already there to stay", async () => {
@@ -144,7 +141,7 @@ test("while the user is asked for a password, the copy is already there to stay"
   domain = promise;
   const cloning = clone("Copy");
   await expect.poll(() => steps.at(-1)).toBe("addresses");
-  await expect.poll(() => workshop.services.userData.get("unfinished-sites")).toBeUndefined();
+  await expect.poll(() => fixture.services.userData.get("unfinished-sites")).toBeUndefined();
   expect(stages).toEqual(["v2_site_clone start"]);
   resolve();
   await cloning;

@@ -144,7 +144,7 @@ export class CloneSiteService {
       await domain;
       // Its ports have come meanwhile.
       const finished = findSite(siteData, copy.id);
-      siteQueue.leave(() => this.finishCloningSite(finished));
+      siteQueue.runOutside(() => this.finishCloningSite(finished));
       track("success");
       return finished;
     } catch (error) {

@@ -3,21 +3,21 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { separateWordPress } from "./separateWordPress.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let source: Site;
 let copy: Site;
 beforeEach(() => {
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   const services = (port: number) => ({
     mariadb: { version: "10.11.4", role: "db" as const, ports: { MYSQL: [port] } },
   });
-  source = workshop.addSite("bakery", { services: services(10_001) });
-  copy = workshop.addSite("copy", { services: services(10_002) });
+  source = fixture.addSite("bakery", { services: services(10_001) });
+  copy = fixture.addSite("copy", { services: services(10_002) });
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 /** Gives the server that the configuration names afterwards. */
 async function separate(server: string, canChange = true): Promise<string> {
@@ -33,19 +33,19 @@ test.each([
   ["localhost", "localhost"],
   ["127.0.0.1:10001", "127.0.0.1:10002"],
 ])("a copy whose source has its database at %s has its own at %s", async (server, ownServer) => {
-  workshop.write({ [join(copy.paths.webRoot, "wp-config.php")]: "" });
+  fixture.write({ [join(copy.paths.webRoot, "wp-config.php")]: "" });
   expect(await separate(server)).toBe(ownServer);
 });
 
 test("a copy that would change the content of others is refused", async () => {
   const configuration = join(copy.paths.webRoot, "wp-config.php");
-  workshop.write({ [configuration]: "" });
+  fixture.write({ [configuration]: "" });
   await expect(separate("database.example")).rejects.toThrow(`its DB_HOST is "database.example"`);
   await expect(separate("127.0.0.1:10001", false)).rejects.toThrow("DB_HOST");
 
-  const project = join(workshop.folder, "project");
-  workshop.write({ [join(project, "wp-config.php")]: "define('WP_HOME', 'http://bakery.local');" });
-  const linked = workshop.addSite("linked");
+  const project = join(fixture.folder, "project");
+  fixture.write({ [join(project, "wp-config.php")]: "define('WP_HOME', 'http://bakery.local');" });
+  const linked = fixture.addSite("linked");
   mkdirSync(linked.paths.app, { recursive: true });
   symlinkSync(project, linked.paths.webRoot);
   copy = linked;

@@ -7,11 +7,11 @@ import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
 import type { HostsFileService } from "../../sites/hostsFile/HostsFileService.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
 import { DeleteSiteService } from "./DeleteSiteService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: DeleteSiteService;
 const maybeUpdate = vi.fn<typeof HostsFileService.maybeUpdate>().mockResolvedValue(undefined);
 const track = vi.fn<(status?: string) => void>();
@@ -22,52 +22,52 @@ let broken: string;
 beforeEach(() => {
   vi.clearAllMocks();
   broken = "";
-  workshop = new SiteWorkshop();
-  dump.mockImplementation(async ({ paths }) => workshop.write({ [join(paths.sql, "local.sql")]: "" }));
+  fixture = new SiteFixture();
+  dump.mockImplementation(async ({ paths }) => fixture.write({ [join(paths.sql, "local.sql")]: "" }));
   const getSiteServiceByRole = ({ id, paths }: Site) => ({
     runPath: join(paths.runData, "mariadb"),
     logsPath: join(paths.logs, "mariadb"),
     start: () => [id === broken ? { binPath: "/bin/false" } : { binPath: "/bin/sleep", args: ["99"] }],
   });
   const waitForDB = ({ id }: Site) => (id === broken ? new Promise(() => {}) : Promise.resolve(true));
-  const services = Object.create(workshop.services, {
+  const services = Object.create(fixture.services, {
     configTemplates: { value: { compileServiceConfigs: async () => {} } },
     siteDatabase: { value: { dump, waitForDB } },
     vuzererorServices: { value: { getSiteServiceByRole } },
   }) as Services;
   service = new DeleteSiteService(services, { trackEventWithStatus: () => track }, { maybeUpdate });
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 /** With files, data of its servers, and servers that run. */
 function addRunningSite(id: string, path?: string): Site {
-  const site = workshop.addSite(id, path ? { path } : {});
-  workshop.write({ [join(site.longPath, "app", "index.php")]: "", [join(site.paths.runData, "mysql", "data")]: "" });
-  workshop.running.add(id);
+  const site = fixture.addSite(id, path ? { path } : {});
+  fixture.write({ [join(site.longPath, "app", "index.php")]: "", [join(site.paths.runData, "mysql", "data")]: "" });
+  fixture.running.add(id);
   return site;
 }
 
-const listSites = () => Object.keys(workshop.services.siteData.getSites());
+const listSites = () => Object.keys(fixture.services.siteData.getSites());
 
 test("several sites go at the same time, and the hosts file is asked for once", async () => {
   const sites = [addRunningSite("a"), addRunningSite("b")];
   addRunningSite("c");
   const scripts = ["a", "b", "c"].map((id) => findEntryScripts(id).posix);
-  workshop.write(Object.fromEntries(scripts.map((path) => [path, ""])));
-  workshop.services.sitesOrganization.getSiteGroups();
+  fixture.write(Object.fromEntries(scripts.map((path) => [path, ""])));
+  fixture.services.sitesOrganization.getSiteGroups();
   const deleted: string[] = [];
   HooksMain.addAction("siteDeleted", (id) => deleted.push(id));
   await service.deleteSites({ siteIds: ["a", "gone", "b"], trashFiles: true });
 
   expect(listSites()).toEqual(["c"]);
-  expect(workshop.services.sitesOrganization.getSiteGroupById("default").siteIds).toEqual(["c"]);
-  expect(workshop.trashed.toSorted()).toEqual(sites.map(({ longPath }) => longPath));
+  expect(fixture.services.sitesOrganization.getSiteGroupById("default").siteIds).toEqual(["c"]);
+  expect(fixture.trashed.toSorted()).toEqual(sites.map(({ longPath }) => longPath));
   expect(sites.map(({ paths }) => existsSync(paths.runData))).toEqual([false, false]);
   expect(scripts.map((path) => existsSync(path))).toEqual([false, false, true]);
-  expect([...workshop.running]).toEqual(["c"]);
+  expect([...fixture.running]).toEqual(["c"]);
   expect(deleted.toSorted()).toEqual(["a", "b"]);
   expect(maybeUpdate).toHaveBeenCalledTimes(1);
-  expect(workshop.errors).toEqual([]);
+  expect(fixture.errors).toEqual([]);
 });
 
 test.each([
@@ -77,9 +77,9 @@ test.each([
   ["is halted", false],
 ])("a site that %s leaves a new dump among its files, in the trash or not: %s", async (state, trashFiles) => {
   const { paths } = addRunningSite("shop");
-  if (state === "is halted") workshop.running.clear();
+  if (state === "is halted") fixture.running.clear();
   const trashedDumps: boolean[] = [];
-  workshop.trashItem = () => trashedDumps.push(existsSync(join(paths.sql, "local.sql")));
+  fixture.trashItem = () => trashedDumps.push(existsSync(join(paths.sql, "local.sql")));
   await service.deleteSite({ site: { id: "shop" }, trashFiles });
   expect(trashedDumps).toEqual(trashFiles ? [true] : []);
   expect([existsSync(join(paths.sql, "local.sql")), existsSync(paths.runData), listSites()]).toEqual([true, false, []]);
@@ -89,9 +89,9 @@ test("whoever keeps the files keeps the site too until its dump finds room", asy
   const { paths } = addRunningSite("shop");
   dump.mockRejectedValueOnce(new Error("No space left."));
   await service.deleteSite({ site: { id: "shop" }, trashFiles: false });
-  expect([existsSync(paths.runData), listSites(), workshop.trashed]).toEqual([true, ["shop"], []]);
-  expect(workshop.news).toEqual(["shop deleting", "shop deleting", "shop halted"]);
-  expect(workshop.errors).toEqual(["Uh-oh! Unable to delete site. shop: No space left."]);
+  expect([existsSync(paths.runData), listSites(), fixture.trashed]).toEqual([true, ["shop"], []]);
+  expect(fixture.news).toEqual(["shop deleting", "shop deleting", "shop halted"]);
+  expect(fixture.errors).toEqual(["Uh-oh! Unable to delete site. shop: No space left."]);
 });
 
 test.each([
@@ -103,69 +103,69 @@ test.each([
   damage(site);
   const hadFolder = existsSync(site.longPath);
   await service.deleteSite({ site: { id: "shop" }, trashFiles });
-  expect(workshop.trashed).toEqual([site.paths.runData, ...(trashFiles && hadFolder ? [site.longPath] : [])]);
-  expect(workshop.errors).toEqual([expect.stringMatching(`in the folder "shop"[^]*${reason}`)]);
+  expect(fixture.trashed).toEqual([site.paths.runData, ...(trashFiles && hadFolder ? [site.longPath] : [])]);
+  expect(fixture.errors).toEqual([expect.stringMatching(`in the folder "shop"[^]*${reason}`)]);
   expect([listSites(), existsSync(site.longPath)]).toEqual([[], !trashFiles]);
 });
 
 test("without a trash, what can't be dumped keeps its site", async () => {
   const { paths } = addRunningSite("shop");
   dump.mockRejectedValue(new Error("A table is damaged."));
-  workshop.trashItem = () => {
+  fixture.trashItem = () => {
     throw new Error("There is no trash.");
   };
   await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
   expect([listSites(), existsSync(findDataFolder({ paths } as Site))]).toEqual([["shop"], true]);
-  expect(workshop.errors).toEqual(["Uh-oh! Unable to delete site. shop: There is no trash."]);
+  expect(fixture.errors).toEqual(["Uh-oh! Unable to delete site. shop: There is no trash."]);
 });
 
 test("files that can't go to the trash are named, and the site goes all the same", async () => {
   const { longPath } = addRunningSite("shop");
-  workshop.trashItem = () => {
+  fixture.trashItem = () => {
     throw new Error("It is full.");
   };
   await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
-  expect(workshop.trashed).toHaveLength(4);
-  expect(workshop.errors).toEqual([expect.stringMatching(`files are still in ${longPath}.\n\nIt is full.`)]);
+  expect(fixture.trashed).toHaveLength(4);
+  expect(fixture.errors).toEqual([expect.stringMatching(`files are still in ${longPath}.\n\nIt is full.`)]);
   expect([listSites(), existsSync(longPath)]).toEqual([[], true]);
 });
 
 test("of a new site's folder that can't go, all stays, and it is named once", async () => {
   const site = addRunningSite("shop");
-  workshop.trashItem = () => {
+  fixture.trashItem = () => {
     throw new Error("It is full.");
   };
   await service.removeSite(site, [site.longPath, site.paths.app, site.paths.webRoot]);
-  expect(new Set(workshop.trashed)).toEqual(new Set([site.longPath]));
-  expect(workshop.errors).toHaveLength(1);
+  expect(new Set(fixture.trashed)).toEqual(new Set([site.longPath]));
+  expect(fixture.errors).toHaveLength(1);
 });
 
 test.each([
-  ["the user's home folder", () => join(workshop.folder, "home"), "your home folder"],
-  ["a folder above it", () => workshop.folder, "your home folder"],
-  ["a folder that holds another site", () => join(workshop.folder, "sites"), 'the site "inner"'],
+  ["the user's home folder", () => join(fixture.folder, "home"), "your home folder"],
+  ["a folder above it", () => fixture.folder, "your home folder"],
+  ["a folder that holds another site", () => join(fixture.folder, "sites"), 'the site "inner"'],
 ])("%s never goes to the trash", async (_, getPath, reason) => {
   addRunningSite("inner");
   addRunningSite("outer", getPath());
   await service.deleteSite({ site: { id: "outer" }, trashFiles: true });
-  expect(workshop.trashed).toEqual([]);
-  expect(workshop.errors).toEqual([expect.stringContaining(reason)]);
+  expect(fixture.trashed).toEqual([]);
+  expect(fixture.errors).toEqual([expect.stringContaining(reason)]);
   expect(listSites()).toEqual(["inner"]);
 });
 
 test.each(["", "..", "x/../shop"])("the id %j deletes nothing", async (id) => {
   const { paths } = addRunningSite("shop");
-  if (id) workshop.addSite(id, { domain: "other.local" });
+  if (id) fixture.addSite(id, { domain: "other.local" });
   for (const trashFiles of [true, false]) await service.deleteSite({ site: { id }, trashFiles });
-  expect([existsSync(paths.runData), workshop.trashed]).toEqual([true, []]);
+  expect([existsSync(paths.runData), fixture.trashed]).toEqual([true, []]);
 });
 
 test("the downloads of a deleted site are cancelled, and those of others go on", async () => {
   const cancelled = vi.fn<() => void>();
-  workshop.messages.on("downloaderQueue.environment-extras.cancel", cancelled);
+  fixture.messages.on("downloaderQueue.environment-extras.cancel", cancelled);
   addRunningSite("a");
   addRunningSite("b");
-  DownloaderQueue.getInstance(workshop.services.httpGateway, "environment-extras", "b");
+  DownloaderQueue.getInstance(fixture.services.httpGateway, "environment-extras", "b");
   await service.deleteSite({ site: { id: "a" }, trashFiles: true });
   expect(cancelled).not.toHaveBeenCalled();
   await service.deleteSite({ site: { id: "b" }, trashFiles: true });

@@ -178,7 +178,7 @@ export class DeleteSiteService {
     siteData.deleteSite(site.id);
     sitesOrganization.deleteSitesFromGroups([site.id], true);
     siteQueue
-      .leave(() => HooksMain.doActions("siteDeleted", site.id))
+      .runOutside(() => HooksMain.doActions("siteDeleted", site.id))
       .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));
   }
 

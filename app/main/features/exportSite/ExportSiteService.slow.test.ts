@@ -1,11 +1,11 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { ExportSiteService } from "./ExportSiteService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: ExportSiteService;
 let programs: Record<string, string>;
 const stages: string[] = [];
@@ -13,23 +13,23 @@ const notifications: unknown[][] = [];
 let siteMessage: unknown;
 
 beforeEach(() => {
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   for (const list of [stages, notifications]) list.length = 0;
   programs = { mysqldump: "/mysqldump" };
   // Writes its job into the archive. The filter says how it ends.
-  const workerPath = join(workshop.folder, "worker.mjs");
-  workshop.write({
-    [join(workshop.folder, "home", "notes")]: "",
+  const workerPath = join(fixture.folder, "worker.mjs");
+  fixture.write({
+    [join(fixture.folder, "home", "notes")]: "",
     [workerPath]: `import { writeFileSync } from "node:fs";
       process.once("message", (job) => {
         writeFileSync(job.outputPath, JSON.stringify(job));
         process.send({ siteID: job.site.id, siteMessage: "Compressing files" }, () => process.exit(Number(job.filter)));
       });`,
   });
-  workshop.messages.on("revealInFinderNotification", (_event, ...notification) => notifications.push(notification));
-  workshop.messages.on("updateSiteMessage", (_event, _siteId, message) => (siteMessage = message));
-  workshop.messages.on("goToRoute", (_event, route: string) => workshop.news.push(route));
-  const services = Object.create(workshop.services, {
+  fixture.messages.on("revealInFinderNotification", (_event, ...notification) => notifications.push(notification));
+  fixture.messages.on("updateSiteMessage", (_event, _siteId, message) => (siteMessage = message));
+  fixture.messages.on("goToRoute", (_event, route: string) => fixture.news.push(route));
+  const services = Object.create(fixture.services, {
     siteProcessManager: { value: { getSiteStatus: () => "halted" } },
     vuzererorServices: { value: { getSiteServiceByRole: () => ({ bin: programs, configPath: "/config" }) } },
   }) as Services;
@@ -41,13 +41,13 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  workshop.close();
+  fixture.close();
 });
 
 test("a site becomes an archive, and its status is what it was", async () => {
-  const site = workshop.addSite("shop");
+  const site = fixture.addSite("shop");
   await service.exportSite({ site, outputPath: "~/My shop", filter: "0" });
-  const outputPath = join(workshop.folder, "home", "My shop.zip");
+  const outputPath = join(fixture.folder, "home", "My shop.zip");
   expect(JSON.parse(readFileSync(outputPath, "utf8"))).toEqual({
     filter: "0",
     site: site.toJSON(),
@@ -55,7 +55,7 @@ test("a site becomes an archive, and its status is what it was", async () => {
     mysqlDumpPath: "/mysqldump",
     dbConfigPath: "/config",
   });
-  expect(workshop.news).toEqual(["/main/site-info/shop", "shop exporting", "shop halted"]);
+  expect(fixture.news).toEqual(["/main/site-info/shop", "shop exporting", "shop halted"]);
   expect(siteMessage).toBeNull();
   expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", outputPath, true]]);
   expect(stages).toEqual([
@@ -69,15 +69,15 @@ test.each([
   ["no worker can be started", () => vi.stubEnv("TMPDIR", "/gone"), {}],
   ["its database can't be dumped", () => (programs = {}), {}],
   ["the archive has no place", () => {}, { outputPath: "shop.zip" }],
-  ["it has gone", () => workshop.services.siteData.deleteSite("shop"), {}],
+  ["it has gone", () => fixture.services.siteData.deleteSite("shop"), {}],
 ])("the user learns that a site was not exported when %s", async (_case, prepare, more) => {
-  const site = workshop.addSite("shop");
+  const site = fixture.addSite("shop");
   prepare();
-  await service.exportSite({ site, outputPath: join(workshop.folder, "shop.zip"), filter: "0", ...more });
+  await service.exportSite({ site, outputPath: join(fixture.folder, "shop.zip"), filter: "0", ...more });
   const message = "There was an error exporting shop.\n\nPlease check orvel-vuzereror.log for more information.";
-  expect(workshop.errors).toEqual([`Error! ${message}`]);
-  expect(workshop.news.at(-1)).toBe("/main/site-info/shop");
-  expect(workshop.news.findLast((news) => news.startsWith("shop"))).not.toBe("shop exporting");
+  expect(fixture.errors).toEqual([`Error! ${message}`]);
+  expect(fixture.news.at(-1)).toBe("/main/site-info/shop");
+  expect(fixture.news.findLast((news) => news.startsWith("shop"))).not.toBe("shop exporting");
   expect([siteMessage ?? null, notifications, stages.at(-1)]).toEqual([null, [], expect.stringContaining("failure")]);
 });
 

@@ -115,7 +115,7 @@ export class ExportSiteService {
 
   /** Whoever acts on the news waits for its turn. */
   readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
-    this.#services.siteQueue.leave(() => this.#services.sendIPCEvent(channel, ...args));
+    this.#services.siteQueue.runOutside(() => this.#services.sendIPCEvent(channel, ...args));
 }
 
 /** The worker would put the archive beside the application if the path were not whole. */

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { ImporterSettings, Importers, ImporterServices } from "./importers.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: ImportSiteService;
 /** What an importer does, and what it was given. */
 const runImporter = vi.fn<(name: string, settings: ImporterSettings) => Site>();
@@ -15,10 +15,10 @@ const stages: string[] = [];
 const toasts: unknown[] = [];
 
 beforeEach(() => {
-  workshop = new SiteWorkshop();
+  fixture = new SiteFixture();
   for (const list of [stages, toasts]) list.length = 0;
   runImporter.mockReset().mockImplementation((_name, { site }) => new Site({ ...site, id: "new", services: {} }));
-  workshop.messages.on("showToast", (_event, toast) => toasts.push(toast));
+  fixture.messages.on("showToast", (_event, toast) => toasts.push(toast));
   const analytics = {
     trackEventWithStatus: (event: string, properties?: object) => (stage?: string) =>
       void stages.push(`${event} ${stage} ${Object.values(properties!).join()}`),
@@ -33,14 +33,14 @@ beforeEach(() => {
     };
   const names = ["ImporterGeneric", "ImporterOrvelSiteBackup", "ImporterConnectV2", "ImporterVel"];
   const importers = Object.fromEntries(names.map((name) => [name, createImporter(name)])) as unknown as Importers;
-  service = new ImportSiteService(workshop.services, analytics, importers);
+  service = new ImportSiteService(fixture.services, analytics, importers);
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 const settingsOf = (type: string, more: Partial<ImportSiteSettings> = {}): ImportSiteSettings => ({
   siteName: "Shop",
   siteDomain: "shop.local",
-  sitePath: join(workshop.folder, "sites", "shop"),
+  sitePath: join(fixture.folder, "sites", "shop"),
   zip: "/shop.zip",
   importData: { type },
   ...more,
@@ -107,7 +107,7 @@ test.each([
 });
 
 test("a site from a hosting platform brings what is known of it there", async () => {
-  const site = workshop.addSite("shop", { phpVersion: "7.4.1" });
+  const site = fixture.addSite("shop", { phpVersion: "7.4.1" });
   await service.connectVel(settingsOf("orvel-vel"), site).run();
   const [name, settings] = runImporter.mock.lastCall!;
   expect([name, settings.site.id, settings.site.domain, settings.site.phpVersion]).toEqual([

@@ -5,26 +5,26 @@ import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
-import { SiteWorkshop } from "../../sites/siteProvisioner/testing/SiteWorkshop.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { CatalogueService } from "../../sites/vuzererorServices/catalogue.ts";
 import { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
 import { VuzererorServicesUpdaterService } from "./VuzererorServicesUpdaterService.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let updater: VuzererorServicesUpdaterService;
 /** All versions of PHP in the catalogue. */
 let offered: string[];
 let packagePath: string;
 
 beforeEach(() => {
-  workshop = new SiteWorkshop();
-  const { addonLoader, siteProcessManager, vuzererorServices } = workshop.services;
+  fixture = new SiteFixture();
+  const { addonLoader, siteProcessManager, vuzererorServices } = fixture.services;
   const statuses = new Map<string, SiteStatus>();
-  workshop.messages.on("updateSiteStatus", (_event, id: string, status: SiteStatus) => statuses.set(id, status));
+  fixture.messages.on("updateSiteStatus", (_event, id: string, status: SiteStatus) => statuses.set(id, status));
   siteProcessManager.getSiteStatus = ({ id }) => statuses.get(id) ?? "running";
-  const siteProvisioner = new SiteProvisionerService(workshop.services);
+  const siteProvisioner = new SiteProvisionerService(fixture.services);
   updater = new VuzererorServicesUpdaterService(
-    Object.create(workshop.services, { siteProvisioner: { value: siteProvisioner } }) as Services,
+    Object.create(fixture.services, { siteProvisioner: { value: siteProvisioner } }) as Services,
   );
 
   for (const version of ["8.2.10", "8.2.20"]) {
@@ -38,8 +38,8 @@ beforeEach(() => {
     }
     vuzererorServices.registerService(Php, "php", version);
   }
-  packagePath = join(workshop.folder, "data", "vuzereror-services", "php-8.2.10+3");
-  workshop.write({ [join(packagePath, "package.json")]: "" });
+  packagePath = join(fixture.folder, "data", "vuzereror-services", "php-8.2.10+3");
+  fixture.write({ [join(packagePath, "package.json")]: "" });
   addonLoader.loadedAddons = [{ name: "php", version: "8.2.10+3" } as AddonRecord];
   offered = [];
   vuzererorServices.getDownloadableServices = async () => {
@@ -53,30 +53,30 @@ beforeEach(() => {
   vuzererorServices.installPackages = async () => {};
 
   for (const id of ["blog", "shop"]) {
-    workshop.addSite(id, { services: { php: { name: "php", version: "8.2.10", role: "php" } } });
-    workshop.running.add(id);
+    fixture.addSite(id, { services: { php: { name: "php", version: "8.2.10", role: "php" } } });
+    fixture.running.add(id);
   }
 });
 afterEach(() => {
-  const { vuzererorServices } = workshop.services;
+  const { vuzererorServices } = fixture.services;
   for (const version of ["8.2.10", "8.2.20"]) vuzererorServices.deregisterService("php", version);
-  workshop.close();
+  fixture.close();
 });
 
 const listVersions = () =>
-  Object.values(workshop.services.siteData.getSites()).map(({ services }) => services.php!.version);
-const listRegistered = () => Object.keys(workshop.services.vuzererorServices.getRegisteredServices().php!);
+  Object.values(fixture.services.siteData.getSites()).map(({ services }) => services.php!.version);
+const listRegistered = () => Object.keys(fixture.services.vuzererorServices.getRegisteredServices().php!);
 
 test("while one site can't be moved, the old version stays", async () => {
-  workshop.startSite = ({ id, services }) => {
+  fixture.startSite = ({ id, services }) => {
     if (id === "shop" && services.php!.version === "8.2.20") throw new Error("It does not start.");
   };
   await updater.upgradeVuzererorService("php", "8.2.10", "8.2.20");
   expect(listVersions()).toEqual(["8.2.20", "8.2.10"]);
-  expect([...workshop.running].toSorted()).toEqual(["blog", "shop"]);
+  expect([...fixture.running].toSorted()).toEqual(["blog", "shop"]);
   expect([existsSync(packagePath), listRegistered()]).toEqual([true, ["8.2.10", "8.2.20"]]);
 
-  workshop.startSite = () => {};
+  fixture.startSite = () => {};
   await updater.upgradeVuzererorService("php", "8.2.10", "8.2.20");
   expect(listVersions()).toEqual(["8.2.20", "8.2.20"]);
   expect([existsSync(packagePath), listRegistered()]).toEqual([false, ["8.2.20"]]);
@@ -88,8 +88,8 @@ test.each([
 ])("an upgrade to a version %s changes nothing, and the user learns of it", async (_, version) => {
   offered = [`${version}+9`];
   await expect(updater.upgradeVuzererorService("php", "8.2.10", version)).rejects.toThrow("is not available");
-  expect(workshop.errors).toEqual([`Uh-oh! Unable to update PHP. PHP ${version} is not available.`]);
-  expect(workshop.news).toEqual(["blog provisioning", "shop provisioning", "blog running", "shop running"]);
+  expect(fixture.errors).toEqual([`Uh-oh! Unable to update PHP. PHP ${version} is not available.`]);
+  expect(fixture.news).toEqual(["blog provisioning", "shop provisioning", "blog running", "shop running"]);
   expect([listVersions(), existsSync(packagePath)]).toEqual([["8.2.10", "8.2.10"], true]);
 });
 
@@ -101,7 +101,7 @@ test.each([
   [["php", "8.2.10", "8.2.10"], "There is no newer build of PHP 8.2.10."],
 ])("%j is refused before anything happens", async ([name, from, to], message) => {
   await expect(updater.upgradeVuzererorService(name!, from!, to!)).rejects.toThrow(message);
-  expect([workshop.news, existsSync(packagePath)]).toEqual([[], true]);
+  expect([fixture.news, existsSync(packagePath)]).toEqual([[], true]);
 });
 
 test.each([

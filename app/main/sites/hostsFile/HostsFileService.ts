@@ -22,7 +22,7 @@ interface Request {
 const workerPath = fileURLToPath(new URL("updateHostsFileWorker.ts", import.meta.url));
 const logger = orvelLogger.child({ thread: "main", class: "HostsFileService" });
 /** Each restart of the router asks for an update. Those that come within this time become one. */
-const gatheringMs = 750;
+const debounceMs = 750;
 
 /** Keeps the lines of the system's hosts file that lead browsers from the sites' domains to this machine. */
 export class HostsFileService {
@@ -38,7 +38,7 @@ export class HostsFileService {
       HostsFileService.#request = undefined;
       // While one prompt is open, a second one would ask for the same.
       request.result.resolve(HostsFileService.#turns.run("hosts", () => HostsFileService.#update(request.sites)));
-    }, gatheringMs);
+    }, debounceMs);
     return request.result.promise;
   }
 

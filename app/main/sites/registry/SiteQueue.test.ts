@@ -32,7 +32,7 @@ test("what an operation awaits runs within it, also through an operation on anot
 test("what an operation leaves behind waits its turn", async () => {
   const left: Promise<void>[] = [];
   await operate("a", "start", async () => {
-    left.push(queue.leave(() => operate("a", "swap")));
+    left.push(queue.runOutside(() => operate("a", "swap")));
     left.push(delay(20).then(() => operate("a", "late")));
   });
   left.push(operate("a", "next", () => delay(30)));

@@ -30,7 +30,7 @@ export class SiteQueue {
   }
 
   /** For what an operation begins without awaiting it, events included: from there, operations wait their turn. */
-  leave<Result>(task: () => Result): Result {
+  runOutside<Result>(task: () => Result): Result {
     return this.#current.run(undefined, task);
   }
 }

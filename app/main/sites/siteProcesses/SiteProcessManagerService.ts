@@ -220,7 +220,7 @@ export class SiteProcessManagerService {
       if (updateStatus) this.updateSiteStatus(site, "halted");
       this.#announce("siteStopped", site);
       siteQueue
-        .leave(() => HooksMain.doActions("siteStopped", site))
+        .runOutside(() => HooksMain.doActions("siteStopped", site))
         .catch((error: unknown) => this.#logger.warn("An add-on failed after the site had stopped.", { error }));
     });
   }
@@ -362,7 +362,7 @@ export class SiteProcessManagerService {
         `${label} does not run. Its log is in ${logsPath}.`,
       );
     };
-    void siteQueue.leave(() => siteQueue.run(site.id, report));
+    void siteQueue.runOutside(() => siteQueue.run(site.id, report));
   }
 
   /** A database that is long in coming may still repair itself, but one that was given up will not come at all. */
@@ -417,7 +417,7 @@ export class SiteProcessManagerService {
       }
     };
     siteQueue
-      .leave(swap)
+      .runOutside(swap)
       .catch((error: unknown) => this.#logger.warn("Missing services were not downloaded.", { error }));
   }
 
@@ -431,5 +431,5 @@ export class SiteProcessManagerService {
 
   /** Whoever acts on the news waits for its turn, also when they come out of an operation. */
   readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
-    this.#services.siteQueue.leave(() => this.#services.sendIPCEvent(channel, ...args));
+    this.#services.siteQueue.runOutside(() => this.#services.sendIPCEvent(channel, ...args));
 }

@@ -9,9 +9,9 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";
-import { SiteWorkshop } from "./testing/SiteWorkshop.ts";
+import { SiteFixture } from "./testing/SiteFixture.ts";
 
-let workshop: SiteWorkshop;
+let fixture: SiteFixture;
 let service: SiteProvisionerService;
 const maybeDownload = vi.fn<(site: Site) => Promise<never[]>>().mockResolvedValue([]);
 const maybeUpdate = vi.fn<() => Promise<void>>().mockResolvedValue(undefined);
@@ -19,14 +19,14 @@ const maybeUpdate = vi.fn<() => Promise<void>>().mockResolvedValue(undefined);
 /** Every site has the first three. */
 const versions = { nginx: "1.26.1", php: "8.2.29", mysql: "8.4.0", apache: "2.4.57", mariadb: "10.11.4" };
 
-/** A service. Web servers have templates, which lie in the workshop. */
+/** A service. Web servers have templates, which lie in the fixture. */
 function createService(name: string, version: string) {
   return class extends VuzererorService {
     readonly serviceName = name;
     readonly label = name;
     readonly binVersion = version;
     override get configTemplatePath() {
-      return ["nginx", "apache"].includes(name) ? join(workshop.folder, "packages", name) : null;
+      return ["nginx", "apache"].includes(name) ? join(fixture.folder, "packages", name) : null;
     }
     override get requiredPorts() {
       return { HTTP: 1 };
@@ -36,29 +36,29 @@ function createService(name: string, version: string) {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  workshop = new SiteWorkshop();
-  const { vuzererorServices } = workshop.services;
+  fixture = new SiteFixture();
+  const { vuzererorServices } = fixture.services;
   for (const [name, version] of Object.entries(versions)) {
     vuzererorServices.registerService(createService(name, version), name, version);
-    workshop.write({ [join(workshop.folder, "packages", name, "site.conf.hbs")]: `${name} of the package` });
+    fixture.write({ [join(fixture.folder, "packages", name, "site.conf.hbs")]: `${name} of the package` });
   }
   vuzererorServices.maybeDownload = maybeDownload;
-  const deleteSite = new DeleteSiteService(workshop.services, { trackEventWithStatus: () => () => {} });
+  const deleteSite = new DeleteSiteService(fixture.services, { trackEventWithStatus: () => () => {} });
   service = new SiteProvisionerService(
-    Object.create(workshop.services, { deleteSite: { value: deleteSite } }) as Services,
+    Object.create(fixture.services, { deleteSite: { value: deleteSite } }) as Services,
     { maybeUpdate },
   );
 });
-afterEach(() => workshop.close());
+afterEach(() => fixture.close());
 
 const nginx: SiteService = { name: "nginx", version: "1.26.1", role: "http", ports: { HTTP: [10_004] } };
-const readSite = () => workshop.services.siteData.getSite("shop")!;
+const readSite = () => fixture.services.siteData.getSite("shop")!;
 
 /** A running site whose user has worked on its web server's configuration. */
 function addRunningSite(): Site {
-  const site = workshop.addSite("shop", { services: { nginx } });
-  workshop.write({ [join(site.paths.confTemplates, "nginx", "site.conf.hbs")]: "my own" });
-  workshop.running.add("shop");
+  const site = fixture.addSite("shop", { services: { nginx } });
+  fixture.write({ [join(site.paths.confTemplates, "nginx", "site.conf.hbs")]: "my own" });
+  fixture.running.add("shop");
   return site;
 }
 
@@ -79,8 +79,8 @@ test("a swap keeps the ports and both services' templates, whatever lies there f
 
   await service.swapService(site, "http", "nginx", "1.26.1");
   await service.swapService(site, "http", "apache", "2.4.57");
-  expect(workshop.trashed).toEqual([join(site.paths.confTemplates, "nginx-1.26.1")]);
-  expect(workshop.errors).toEqual([]);
+  expect(fixture.trashed).toEqual([join(site.paths.confTemplates, "nginx-1.26.1")]);
+  expect(fixture.errors).toEqual([]);
 });
 
 test.each([
@@ -88,41 +88,41 @@ test.each([
   ["nothing starts any more", "stalled", () => true],
 ])("when %s the site has its old service back and is %s", async (_, status, fails) => {
   const site = addRunningSite();
-  workshop.startSite = (each) => {
+  fixture.startSite = (each) => {
     if (fails(each)) throw new Error("It does not start.");
   };
   await service.swapService(site, "http", "apache", "2.4.57");
   expect(readSite().services).toEqual(site.services);
   expect(readTemplates(site)).toEqual({ nginx: "my own" });
-  expect(workshop.news).toEqual(["shop provisioning", `shop ${status}`]);
-  expect(workshop.errors).toEqual([expect.stringContaining("It does not start.")]);
+  expect(fixture.news).toEqual(["shop provisioning", `shop ${status}`]);
+  expect(fixture.errors).toEqual([expect.stringContaining("It does not start.")]);
 });
 
 describe("another database server", () => {
   let site: Site;
   let tables: string;
   beforeEach(() => {
-    site = workshop.addSite("shop", { services: { mysql: { name: "mysql", version: "8.4.0", role: "db" } } });
+    site = fixture.addSite("shop", { services: { mysql: { name: "mysql", version: "8.4.0", role: "db" } } });
     tables = join(site.paths.runData, "mysql", "data", "tables");
-    workshop.write({ [tables]: "old" });
-    workshop.services.siteDatabase.dump = async () => "";
+    fixture.write({ [tables]: "old" });
+    fixture.services.siteDatabase.dump = async () => "";
   });
 
   test.each([
     ["running", "running"],
     ["halted", "stalled"],
   ])("takes over the data of a %s site, which are put back when it does not start", async (before, after) => {
-    if (before === "running") workshop.running.add("shop");
+    if (before === "running") fixture.running.add("shop");
     let canStart = false;
-    workshop.startSite = ({ services }) => {
+    fixture.startSite = ({ services }) => {
       if (!services.mariadb) return;
-      workshop.write({ [tables]: "changed" });
+      fixture.write({ [tables]: "changed" });
       if (!canStart) throw new Error("It does not start.");
     };
     const read = () => [readFileSync(tables, "utf8"), ...readdirSync(join(site.paths.runData, "mysql"))];
     expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
     expect([read(), readSite().services]).toEqual([["old", "data"], site.services]);
-    expect(workshop.news.at(-1)).toBe(`shop ${after}`);
+    expect(fixture.news.at(-1)).toBe(`shop ${after}`);
 
     canStart = true;
     expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
@@ -137,56 +137,56 @@ describe("another database server", () => {
   });
 
   test("does not come while the old one runs but can't be dumped", async () => {
-    workshop.running.add("shop");
-    workshop.startSite = () => expect.unreachable();
-    workshop.services.siteDatabase.dump = () => Promise.reject(new Error("No room."));
+    fixture.running.add("shop");
+    fixture.startSite = () => expect.unreachable();
+    fixture.services.siteDatabase.dump = () => Promise.reject(new Error("No room."));
     expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(false);
-    expect(workshop.errors).toEqual([expect.stringContaining("No room.")]);
-    expect([readSite().services, workshop.news]).toEqual([site.services, ["shop provisioning", "shop running"]]);
+    expect(fixture.errors).toEqual([expect.stringContaining("No room.")]);
+    expect([readSite().services, fixture.news]).toEqual([site.services, ["shop provisioning", "shop running"]]);
   });
 });
 
 test("a service that can't be had, or comes too late, leaves the site as it is", async () => {
   const site = addRunningSite();
   await service.swapService(site, "http", "apache", "9.9.9");
-  expect(workshop.errors).toEqual([expect.stringContaining('Service for role "http" is not available.')]);
+  expect(fixture.errors).toEqual([expect.stringContaining('Service for role "http" is not available.')]);
   maybeDownload.mockRejectedValueOnce(new DownloadError("download canceled"));
   await service.swapService(site, "http", "apache", "2.4.57");
-  expect(workshop.errors).toHaveLength(1);
-  expect([readSite().services, workshop.news, workshop.running.has("shop")]).toEqual([site.services, [], true]);
+  expect(fixture.errors).toHaveLength(1);
+  expect([readSite().services, fixture.news, fixture.running.has("shop")]).toEqual([site.services, [], true]);
 
-  workshop.startSite = () => {
+  fixture.startSite = () => {
     globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   };
   await service.swapService(site, "http", "apache", "2.4.57");
-  expect([readSite().services, workshop.errors.length]).toEqual([site.services, 1]);
+  expect([readSite().services, fixture.errors.length]).toEqual([site.services, 1]);
 
-  workshop.startSite = () => expect.unreachable();
-  workshop.news.length = 0;
+  fixture.startSite = () => expect.unreachable();
+  fixture.news.length = 0;
   expect(await service.swapService(site, "http", "apache", "2.4.57")).toBe(false);
-  expect([readSite().services, workshop.news]).toEqual([site.services, []]);
+  expect([readSite().services, fixture.news]).toEqual([site.services, []]);
 });
 
 test("a new site that does not start goes with all that it has added, and with nothing else", async () => {
-  const site = workshop.addSite("shop", { services: { nginx } });
+  const site = fixture.addSite("shop", { services: { nginx } });
   const own = [join(site.paths.app, "notes.txt"), join(site.paths.confTemplates, "readme.txt")];
-  workshop.write(Object.fromEntries(own.map((path) => [path, ""])));
+  fixture.write(Object.fromEntries(own.map((path) => [path, ""])));
   const before = readdirSync(site.longPath, { recursive: true });
-  workshop.startSite = () => {
+  fixture.startSite = () => {
     throw new Error("It does not start.");
   };
   const addContent = async () => {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    workshop.write({ [join(site.paths.webRoot, "index.php")]: "" });
+    fixture.write({ [join(site.paths.webRoot, "index.php")]: "" });
   };
   await expect(service.startNewSite(site, listMissingPlaces(site), addContent)).rejects.toThrow("It does not start.");
   expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
-  expect(workshop.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
+  expect(fixture.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
 
-  const other = workshop.addSite("other", { services: { nginx } });
+  const other = fixture.addSite("other", { services: { nginx } });
   rmSync(other.longPath, { recursive: true });
   await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow("It does not start.");
   expect(existsSync(other.longPath)).toBe(false);
-  expect(workshop.services.siteData.getSites()).toEqual({});
+  expect(fixture.services.siteData.getSites()).toEqual({});
 });

@@ -58,7 +58,7 @@ interface Swap {
   newService: VuzererorService;
   restartRouter: boolean;
   /** The steps that put everything back, to be taken from the last one to the first. */
-  wayBack: (() => unknown)[];
+  undoSteps: (() => unknown)[];
 }
 
 /** No site works without these. */
@@ -259,11 +259,11 @@ export class SiteProvisionerService {
     }
     sendIPCEvent("updateSiteStatus", site.id, "provisioning");
     this.#showProgress(site, `Starting ${describeService(name)} swap`);
-    const wayBack: Swap["wayBack"] = [];
+    const undoSteps: Swap["undoSteps"] = [];
     try {
-      await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, wayBack });
+      await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, undoSteps });
     } catch (error) {
-      await this.#goBack(wayBack);
+      await this.#rollBack(undoSteps);
       this.#endProgress(site, siteProcessManager.hasRunningProcess(site) ? "running" : "stalled");
       throw error;
     }
@@ -279,7 +279,7 @@ export class SiteProvisionerService {
 
   async #exchange(swap: Swap): Promise<void> {
     const { desktopShell, siteData, siteDatabase, siteProcessManager } = this.#services;
-    const { site, swapped, role, oldService, newService, restartRouter, wayBack } = swap;
+    const { site, swapped, role, oldService, newService, restartRouter, undoSteps } = swap;
     const wasRunning = siteProcessManager.hasRunningProcess(site);
     const oldDatabases =
       role === SiteServiceRole.DATABASE && !isSameServer(oldService, newService) ? new OldDatabases(site) : undefined;
@@ -287,14 +287,14 @@ export class SiteProvisionerService {
     if (oldDatabases && oldService && wasRunning) await siteDatabase.dump(site);
     await this.checkForWinRedists();
     await this.createFolders(swapped);
-    wayBack.push(() => siteData.updateSite(site.id, { services: site.services }));
+    undoSteps.push(() => siteData.updateSite(site.id, { services: site.services }));
     siteData.updateSite(site.id, { services: swapped.services });
     await this.#exchangeTemplates(swap);
 
-    if (wasRunning) wayBack.unshift(() => siteProcessManager.start(site, false, true, restartRouter, false));
+    if (wasRunning) undoSteps.unshift(() => siteProcessManager.start(site, false, true, restartRouter, false));
     await siteProcessManager.stop(site, {});
     await oldDatabases?.keep(desktopShell.desktop);
-    wayBack.push(async () => {
+    undoSteps.push(async () => {
       await siteProcessManager.stop(site, {});
       await oldDatabases?.putBack();
     });
@@ -314,21 +314,21 @@ export class SiteProvisionerService {
   }
 
   /** Keeps the site's templates for the old service beside those for the new one. */
-  async #exchangeTemplates({ swapped, oldService, newService, wayBack }: Swap): Promise<void> {
+  async #exchangeTemplates({ swapped, oldService, newService, undoSteps }: Swap): Promise<void> {
     if (oldService && existsSync(oldService.siteConfigTemplatePath)) {
       const templates = oldService.siteConfigTemplatePath;
       const keptTemplates = `${templates}-${oldService.binVersion}`;
       // Of an earlier swap. The user may have worked on them.
       if (existsSync(keptTemplates)) await this.#services.desktopShell.desktop.trashItem(keptTemplates);
       await rename(templates, keptTemplates);
-      wayBack.push(() => rename(keptTemplates, templates));
+      undoSteps.push(() => rename(keptTemplates, templates));
     }
     const newTemplates = newService.siteConfigTemplatePath;
-    if (!existsSync(newTemplates)) wayBack.push(() => rm(newTemplates, { recursive: true, force: true }));
+    if (!existsSync(newTemplates)) undoSteps.push(() => rm(newTemplates, { recursive: true, force: true }));
     await this.copyConfigTemplates(swapped);
   }
 
-  async #goBack(steps: (() => unknown)[]): Promise<void> {
+  async #rollBack(steps: (() => unknown)[]): Promise<void> {
     for (const step of steps.toReversed()) {
       try {
         await step();

@@ -24,7 +24,7 @@ export function planDownload(service: CatalogueService): ServiceDownload[] {
   const dest = join(getSafePath(processContext.shellPaths!.userDataPath), "vuzereror-services", folderName);
   const label = `${service.label} ${service.binVersion}`;
   // Neither part is of use without the other. A package that was there before may hold programs for other platforms.
-  const wayBack = !existsSync(dest) && { onCancel: () => rm(dest, { recursive: true, force: true, maxRetries: 5 }) };
+  const cleanUp = !existsSync(dest) && { onCancel: () => rm(dest, { recursive: true, force: true, maxRetries: 5 }) };
   const toItem = ({ url, size, md5Hash }: typeof programs, place: string) => ({
     label,
     url,
@@ -32,7 +32,7 @@ export function planDownload(service: CatalogueService): ServiceDownload[] {
     md5Hash,
     extract: true,
     dest: place,
-    ...wayBack,
+    ...cleanUp,
   });
   return [toItem(service, dest), toItem(programs, join(dest, "bin", platform))];
 }

@@ -2,8 +2,8 @@
  * Files and links that the system hands over while the main window's page can't take them yet. They wait until the
  * page says that it is ready.
  */
-export class HeldOpenings {
-  readonly #held: (() => void)[] = [];
+export class PendingOpens {
+  readonly #pending: (() => void)[] = [];
   readonly #openWindow: () => void;
 
   constructor(openWindow: () => void) {
@@ -15,11 +15,11 @@ export class HeldOpenings {
       open();
       return;
     }
-    this.#held.push(open);
+    this.#pending.push(open);
     if (globalThis.appReady) this.#openWindow();
   }
 
   release(): void {
-    for (const open of this.#held.splice(0)) open();
+    for (const open of this.#pending.splice(0)) open();
   }
 }

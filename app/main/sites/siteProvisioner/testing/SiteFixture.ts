@@ -12,8 +12,8 @@ import { createServiceContainer } from "../../../start/createServiceContainer.ts
 import type { Services } from "../../../platform/serviceContainer/Services.ts";
 
 /** The application's own services on an empty folder. Sites only seem to run, and nobody else hears of them. */
-export class SiteWorkshop {
-  readonly folder = mkdtempSync(join(tmpdir(), "orvel-workshop-"));
+export class SiteFixture {
+  readonly folder = mkdtempSync(join(tmpdir(), "orvel-fixture-"));
   readonly services: Services;
   /** Of the error boxes. */
   readonly errors: string[] = [];

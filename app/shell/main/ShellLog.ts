@@ -23,7 +23,7 @@ interface PreparedAnswer {
  * What the application does before its user's eyes. A test has the acts written down, as lines of JSON in the file
  * `logPath`, and prepares answers in the file `answersPath`; an act with an answer is not carried out.
  */
-export class Acts {
+export class ShellLog {
   readonly #logPath: string | undefined;
   readonly #answersPath: string | undefined;
 
