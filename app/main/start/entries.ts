@@ -41,6 +41,8 @@ import { createImportSQLFile } from "../sites/siteDatabase/importSQLFile.ts";
 import { createRunSiteSQLCmd } from "../sites/siteDatabase/runSiteSQLCmd.ts";
 import { SiteDatabaseService } from "../sites/siteDatabase/SiteDatabaseService.ts";
 import { SiteProcessManagerService } from "../sites/siteProcesses/SiteProcessManagerService.ts";
+import { HostsFileService } from "../sites/hostsFile/HostsFileService.ts";
+import { SiteProgress } from "../sites/siteProcesses/SiteProgress.ts";
 import { SiteQueue } from "../sites/registry/SiteQueue.ts";
 import { SiteProvisionerService } from "../sites/siteProvisioner/SiteProvisionerService.ts";
 import { PortsService } from "../sites/registry/PortsService.ts";
@@ -97,6 +99,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     exportSite: { singleton: ExportSiteService },
     featureFlags: { singleton: FeatureFlagService },
     graphql: { singleton: GraphQLService },
+    hostsFile: { value: HostsFileService },
     httpGateway: { singleton: HttpGateway },
     importSite: { singleton: ImportSiteService },
     importSQLFile: { factory: createImportSQLFile },
@@ -111,6 +114,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteData: { singleton: SiteDataService },
     siteDatabase: { singleton: SiteDatabaseService },
     siteProcessManager: { singleton: SiteProcessManagerService },
+    siteProgress: { singleton: SiteProgress },
     siteProvisioner: { singleton: SiteProvisionerService },
     siteQueue: { singleton: SiteQueue },
     siteShellEntry: { singleton: SiteShellEntryService },

@@ -1,24 +1,26 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { AnalyticsV2API } from "../../../shared/analytics/AnalyticsV2API.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Services } from "../serviceContainer/Services.ts";
-import { analyticsClient, analyticsOutlet, analyticsV2 } from "./analyticsV2.ts";
+import { analyticsClient, analyticsOutlet } from "./analyticsV2.ts";
 
 const longestGoodbyeMs = 500;
 
-/** Takes the usage events of windows, and of the add-ons in them. */
-export class AnalyticsV2Service {
+/** Records usage events, also those of windows and of the add-ons in them. */
+export class AnalyticsV2Service extends AnalyticsV2API {
   readonly #messages: Services["desktopShell"]["messages"];
 
   constructor({ desktopShell }: Pick<Services, "desktopShell">) {
+    super(analyticsOutlet);
     this.#messages = desktopShell.messages;
   }
 
   listen(): void {
     this.#messages.on("analyticsV2:identify", (_event, ...[identity]: IpcEvents["analyticsV2:identify"]) =>
-      analyticsV2.identifyUser(identity),
+      this.identifyUser(identity),
     );
     this.#messages.on("analyticsV2:track", (_event, ...[event, properties]: IpcEvents["analyticsV2:track"]) =>
-      analyticsV2.trackEvent(event, properties),
+      this.trackEvent(event, properties),
     );
     this.#messages.on("analyticsV2:deliver", (_event, ...[event, properties]: IpcEvents["analyticsV2:deliver"]) =>
       analyticsOutlet.track(event, properties),

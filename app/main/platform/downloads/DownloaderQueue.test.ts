@@ -13,6 +13,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { DownloadItem } from "../../../shared/types/DownloadItem.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { ErrorHandlerService } from "../app/ErrorHandlerService.ts";
 import { HttpGateway } from "../http/HttpGateway.ts";
 import { setServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../serviceContainer/ServiceContainer.ts";
@@ -30,8 +32,9 @@ let queue: DownloaderQueue;
 let updates: [items: DownloadItem[], siteId: string | null][];
 
 beforeAll(async () => {
-  const desktopShell = { messages, dialogs: { showErrorBox } };
-  setServiceContainer({ services: { desktopShell } } as unknown as ServiceContainer);
+  const services = { desktopShell: { messages, dialogs: { showErrorBox } }, orvelLogger } as unknown as Services;
+  Object.assign(services, { errorHandler: new ErrorHandlerService(services) });
+  setServiceContainer({ services } as ServiceContainer);
   connectBroadcast({
     toWindow: (channel, args) => {
       if (channel === `downloaderQueue.${queue.id}.update`) updates.push(JSON.parse(args) as (typeof updates)[0]);

@@ -6,6 +6,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { type HttpGateway, withoutQuery } from "../http/HttpGateway.ts";
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
+import { DownloadError } from "./DownloadError.ts";
 import { HashMismatchError, receiveFile } from "./receiveFile.ts";
 
 type NewItem = Pick<DownloadItem, "label" | "url" | "extract" | "dest" | "size"> &
@@ -19,11 +20,6 @@ type QueuedItem = NewItem & DownloadItem;
 interface Run {
   siteId: string | null;
   items: QueuedItem[];
-}
-
-/** A download's end that the user knows of already, from cancelling it or from the queue's own dialog. */
-export class DownloadError extends Error {
-  override readonly name = "DownloadError";
 }
 
 /** By this text callers know that the user wanted it. */
@@ -201,22 +197,16 @@ export function requireHttps(url: string): void {
   }
 }
 
-/** Tells the user, and gives what the run fails with. */
+/** Tells people, and gives what the run fails with. */
 function reportFailure(error: Error, url: string): DownloadError {
-  const { dialogs } = getServiceContainer().services.desktopShell;
-  if (error instanceof HashMismatchError) {
-    logger.error(`Hash mismatch for ${url}`);
-    logger.error(`Expected ${error.expected} ... Received ${error.received}`);
-    dialogs.showErrorBox(
-      "Whoops!",
-      "It looks like the downloaded file doesn't match the one we were expecting (hash mismatch). Please contact Tarnwell if this persists.",
-    );
-  } else {
-    logger.error(`error when trying to download ${url}`, { error });
-    dialogs.showErrorBox(
-      "Error!",
-      `${error.message}\n\nerror when trying to download file. Please contact Tarnwell if this persists.`,
-    );
-  }
+  const isWrongFile = error instanceof HashMismatchError;
+  getServiceContainer().services.errorHandler.tell({
+    title: isWrongFile ? "Whoops!" : "Error!",
+    text: isWrongFile
+      ? "It looks like the downloaded file doesn't match the one we were expecting (hash mismatch). Please contact Tarnwell if this persists."
+      : `${error.message}\n\nerror when trying to download file. Please contact Tarnwell if this persists.`,
+    error,
+    info: { url, ...(isWrongFile && { expected: error.expected, received: error.received }) },
+  });
   return new DownloadError(error.message, { cause: error });
 }

@@ -1,4 +1,4 @@
-import { DownloadError } from "./DownloaderQueue.ts";
+import { DownloadError } from "./DownloadError.ts";
 
 /**
  * Whether the user has to be told of a failure. Of a download's he knows already, and while the application quits nothing

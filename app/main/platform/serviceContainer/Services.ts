@@ -42,6 +42,8 @@ import type { ImportSQLFile } from "../../sites/siteDatabase/importSQLFile.ts";
 import type { RunSiteSQLCmd } from "../../sites/siteDatabase/runSiteSQLCmd.ts";
 import type { SiteDatabaseService } from "../../sites/siteDatabase/SiteDatabaseService.ts";
 import type { SiteProcessManagerService } from "../../sites/siteProcesses/SiteProcessManagerService.ts";
+import type { HostsFileService } from "../../sites/hostsFile/HostsFileService.ts";
+import type { SiteProgress } from "../../sites/siteProcesses/SiteProgress.ts";
 import type { SiteQueue } from "../../sites/registry/SiteQueue.ts";
 import type { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
 import type { PortsService } from "../../sites/registry/PortsService.ts";
@@ -95,6 +97,7 @@ export interface Services {
   exportSite: ExportSiteService;
   featureFlags: FeatureFlagService;
   graphql: GraphQLService;
+  hostsFile: typeof HostsFileService;
   httpGateway: HttpGateway;
   importSite: ImportSiteService;
   importSQLFile: ImportSQLFile;
@@ -109,6 +112,7 @@ export interface Services {
   siteData: SiteDataService;
   siteDatabase: SiteDatabaseService;
   siteProcessManager: SiteProcessManagerService;
+  siteProgress: SiteProgress;
   siteProvisioner: SiteProvisionerService;
   siteQueue: SiteQueue;
   siteShellEntry: SiteShellEntryService;

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteService } from "../../../shared/types/SiteJSON.ts";
 import { DeleteSiteService } from "../../features/deleteSite/DeleteSiteService.ts";
-import { DownloadError } from "../../platform/downloads/DownloaderQueue.ts";
+import { DownloadError } from "../../platform/downloads/DownloadError.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";

@@ -4,10 +4,12 @@ import { dirname, join } from "node:path";
 import { connectBroadcast } from "../../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
+import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
 import { Messages } from "../../../../shell/main/Messages.ts";
 import type { DesktopShell } from "../../../../shell/shell.ts";
 import type { Env } from "../../../platform/env.ts";
+import { SiteProgress } from "../../siteProcesses/SiteProgress.ts";
 import { createServiceContainer } from "../../../start/createServiceContainer.ts";
 import type { Services } from "../../../platform/serviceContainer/Services.ts";
 
@@ -29,12 +31,16 @@ export class SiteFixture {
 
   constructor() {
     const { folder, messages, news, running } = this;
+    const statuses = new Map<string, SiteStatus>();
     processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: join(folder, "data") };
     processContext.homePath = join(folder, "home");
     globalThis.quitFlags = { willQuitApp: false };
     connectBroadcast({
       toWindow: (channel, args) => {
-        if (channel === "updateSiteStatus") news.push((JSON.parse(args) as string[]).join(" "));
+        if (channel !== "updateSiteStatus") return;
+        const [id, status] = JSON.parse(args) as [string, SiteStatus];
+        statuses.set(id, status);
+        news.push(`${id} ${status}`);
       },
       toMainProcess: (channel, args) => messages.emitJson(channel, args),
     });
@@ -54,6 +60,7 @@ export class SiteFixture {
     } as unknown as DesktopShell;
     const container = createServiceContainer({ desktopShell, env: {} as Env });
     const siteProcessManager = {
+      getSiteStatus: ({ id }: Site) => statuses.get(id) ?? (running.has(id) ? "running" : "halted"),
       hasRunningProcess: ({ id }: Site) => running.has(id),
       start: async ({ id }: Site) => {
         running.delete(id);
@@ -71,6 +78,7 @@ export class SiteFixture {
       siteProcessManager: { value: siteProcessManager },
       router: { value: router },
     }) as Services;
+    Object.defineProperty(this.services, "siteProgress", { value: new SiteProgress(this.services) });
     connectSiteRegistry((id) => this.services.siteData.getSite(id));
   }
 

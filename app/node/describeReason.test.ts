@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { execFilePromise, execPromise } from "./commands/execPromise.ts";
+import { describeReason } from "./describeReason.ts";
+
+const script = (code: string) => [process.execPath, ["-e", `// a secret\n${code}`]] as const;
+
+test.each([
+  [
+    "the program's own reason",
+    `console.error("Warning: old\\nError: No such post.\\nTry again."); process.exit(1)`,
+    "Error: No such post.\nTry again.",
+  ],
+  ["its last line", `console.error("deprecated\\nout of memory"); process.exit(1)`, "out of memory"],
+  ["only that it failed", `process.exit(1)`, "A program has failed without a word."],
+])("of a program people read %s", async (_what, code, reason) => {
+  for (const run of [execPromise, execFilePromise]) {
+    const error = await run(...(script(code) as unknown as [string, string[]])).catch((thrown: unknown) => thrown);
+    expect(describeReason(error)).toBe(reason);
+  }
+});
+
+test.each([
+  [new Error("no room", { cause: new Error("ENOSPC") }), "no room"],
+  ["no room", "no room"],
+  [{ reason: "no room" }, '{"reason":"no room"}'],
+])("%o reads as %s", (thrown, reason) => expect(describeReason(thrown)).toBe(reason));

@@ -1,0 +1,13 @@
+import type { ExecFileException } from "node:child_process";
+
+/**
+ * What people read of a failure. Of a program's it is what the program itself says last, such as WP-CLI's "Error: …", and
+ * not its whole command line.
+ */
+export function describeReason(error: unknown): string {
+  if (!(error instanceof Error)) return typeof error === "string" ? error : JSON.stringify(error);
+  const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
+  if (!cmd || !error.message.includes(cmd)) return error.message;
+  const output = error.message.split(cmd).at(-1)!.trim();
+  return /^Error: [^]*/m.exec(output)?.[0] ?? (output.split("\n").at(-1) || "A program has failed without a word.");
+}
