@@ -18,7 +18,7 @@ import { createInterface } from "node:readline";
 import { promisify } from "node:util";
 import type { Browser } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import type { VuzererorServiceJSON } from "../app/main/sites/vuzererorServices/VuzererorService.ts";
+import type { VuzererorServiceJSON } from "../app/shared/types/VuzererorServiceJSON.ts";
 import { launchBrowser } from "../test/support/browser.ts";
 
 const nobody = 65534;

@@ -122,6 +122,8 @@ export interface MessageBus {
   emit(channel: string, ...args: unknown[]): void;
   /** For arguments as the JSON text of their list, which is read only when someone listens. */
   emitJson(channel: string, args: string): void;
+  /** Hears of each message of a window for which there is no listener. */
+  onUnheard(listener: (channel: string, event: SenderEvent, args: unknown[]) => void): void;
   /** A request that a window makes with `invoke`. */
   handle(channel: string, handler: (event: SenderEvent, ...args: never[]) => unknown): void;
 }

@@ -1,63 +1,72 @@
-/** The order in which the services begin to listen. Not all of them exist yet. */
-const startOrder = [
-  "wordpressAPIService",
-  "adminer",
-  "addonInstaller",
-  "addSite",
-  "analyticsV2",
-  "appMenu",
-  "appState",
-  "blueprints",
-  "browserManager",
-  "capi",
-  "capiPolling",
-  "changeSiteDomain",
-  "cloneSite",
-  "connectHistory",
-  "connectManifestTarnwell",
-  "connectManifestVel",
-  "deleteSite",
-  "downloader",
-  "errorHandler",
-  "exportSite",
-  "featureFlags",
-  "tarnwellAPI",
-  "tarnwellPull",
-  "tarnwellPush",
-  "importSite",
-  "importAnalyzerService",
-  "jobs",
-  "vuzererorServices",
-  "vuzererorServicesUpdater",
-  "liveLinks",
-  "orvelHubAPI",
-  "orvelHubOAuth",
-  "multiSite",
-  "oneClickAdmin",
-  "vsCode",
-  "router",
-  "rsync",
-  "siteData",
-  "siteDatabase",
-  "siteProcessManager",
-  "siteProvisioner",
-  "siteShellEntry",
-  "sitesOrganization",
-  "sshKey",
-  "support",
-  "updater",
-  "userEvent",
-  "workspaceCache",
-  "windowFiles",
-  "wpCli",
-  "velOAuth",
-  "velPull",
-  "velPush",
-  "x509Cert",
-  "dropbox",
-  "googleDrive",
-  "backupService",
-];
+import type { Services } from "../platform/serviceContainer/Services.ts";
+
+type ListeningService = {
+  [Name in Exclude<keyof Services, "appEvent">]: Services[Name] extends { listen(): unknown } ? Name : never;
+}[Exclude<keyof Services, "appEvent">];
+
+/**
+ * The order in which the services begin to listen. The compiler names a service that is left out; some others are still
+ * to come.
+ */
+const startOrder: Record<ListeningService, true> & Record<string, true> = {
+  wordpressAPIService: true,
+  adminer: true,
+  addonInstaller: true,
+  addSite: true,
+  analyticsV2: true,
+  appMenu: true,
+  appState: true,
+  blueprints: true,
+  browserManager: true,
+  capi: true,
+  capiPolling: true,
+  changeSiteDomain: true,
+  cloneSite: true,
+  connectHistory: true,
+  connectManifestTarnwell: true,
+  connectManifestVel: true,
+  deleteSite: true,
+  downloader: true,
+  errorHandler: true,
+  exportSite: true,
+  featureFlags: true,
+  tarnwellAPI: true,
+  tarnwellPull: true,
+  tarnwellPush: true,
+  importSite: true,
+  importAnalyzerService: true,
+  jobs: true,
+  vuzererorServices: true,
+  vuzererorServicesUpdater: true,
+  liveLinks: true,
+  orvelHubAPI: true,
+  orvelHubOAuth: true,
+  multiSite: true,
+  oneClickAdmin: true,
+  vsCode: true,
+  router: true,
+  rsync: true,
+  siteData: true,
+  siteDatabase: true,
+  siteProcessManager: true,
+  siteProvisioner: true,
+  siteShellEntry: true,
+  sitesOrganization: true,
+  sshKey: true,
+  support: true,
+  updater: true,
+  userEvent: true,
+  workspaceCache: true,
+  windowFiles: true,
+  wpCli: true,
+  velOAuth: true,
+  velPull: true,
+  velPush: true,
+  x509Cert: true,
+  dropbox: true,
+  googleDrive: true,
+  backupService: true,
+};
 
 /** Starts the services: each is built at its turn, unless an earlier one needed it, and then listens. */
 export class AppEvent {
@@ -68,7 +77,7 @@ export class AppEvent {
   }
 
   listen(): void {
-    for (const name of startOrder) {
+    for (const name of Object.keys(startOrder)) {
       try {
         this.#services[name]?.listen();
       } catch (error) {

@@ -22,10 +22,11 @@ import { DataUpgrader } from "../platform/upgrades/DataUpgrader.ts";
 import { runMigrations } from "../platform/upgrades/runMigrations.ts";
 import { maybeCopyBundledServices } from "../sites/vuzererorServices/shipped/maybeCopyBundledServices.ts";
 import { readShippedVersions } from "../sites/vuzererorServices/readShippedVersions.ts";
+import { refuseUnknownRequests } from "../platform/messages/addIpcAsyncListener.ts";
 import { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import { env } from "../platform/env.ts";
 import "../platform/globals.ts";
-import { PendingOpens } from "./PendingOpens.ts";
+import { listenToShell } from "./listenToShell.ts";
 import { loadMachineInfo, saveMachineInfo } from "./machineInfo.ts";
 import { MainWindow } from "./MainWindow.ts";
 import { moduleResolutionMain } from "../platform/addons/moduleResolutionMain.ts";
@@ -36,9 +37,6 @@ import { configureRuntimeOptions } from "./runtimeOptions.ts";
 import { openToWindows } from "./openToWindows.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "main" });
-
-/** Keeps the place of work that later subsystems bring. */
-const nothingYet = (): void => {};
 
 /**
  * The whole start, in the one order in which it works: each step may rely on all earlier ones. Only the instance that
@@ -61,12 +59,15 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   watchForFailures();
   phases.done("records");
 
+  const container = createServiceContainer({ desktopShell, env });
+  refuseUnknownRequests(desktopShell.messages);
   connectBroadcast({
     toWindow: (channel, args) => globalThis.mainWindow?.sendJson(channel, args),
-    toMainProcess: (channel, args) => desktopShell.messages.emitJson(channel, args),
+    // Whoever acts on the news of a site waits for its turn, though the news come out of an operation on the site.
+    toMainProcess: (channel, args) =>
+      container.get("siteQueue").runOutside(() => desktopShell.messages.emitJson(channel, args)),
   });
   startErrorReporting(desktopShell.messages);
-  const container = createServiceContainer({ desktopShell, env });
   connectSiteRegistry((id) => container.get("siteData").getSite(id));
   processContext.userInfo = readUserInfo();
   sendIPCEvent("updateSentryUser");
@@ -114,21 +115,16 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
 
   await desktopShell.app.whenReady();
   phases.done("ready");
-  nothingYet(); // advice to get the native build, which the updater brings
   globalThis.appReady = true;
-  nothingYet(); // add-on development
   migrateRecords();
   void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
   identifyDevice(logger);
   rememberVersion();
   trackAppOpen(container.services);
-  nothingYet(); // terms of service
   mainWindow.open();
   phases.done("window");
   // Loading it holds up everything else for a moment, so it is done while the browser comes up.
   void container.get("graphql").start();
-  nothingYet(); // update check
-  nothingYet(); // tray
   logger.info(`Started in ${phases.toString()}`);
   reportDamagedRecords(desktopShell, damagedRecords);
 }
@@ -196,73 +192,6 @@ function rememberVersion(): void {
   if (!machineInfo || machineInfo.version === orvelVersion) return;
   machineInfo.version = orvelVersion;
   saveMachineInfo(machineInfo);
-}
-
-interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
-  mainWindow: MainWindow;
-  quitSequence: QuitSequence;
-}
-
-function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
-  const { app, messages } = desktopShell;
-  const pendingOpens = new PendingOpens(() => mainWindow.open());
-  const openArchive = (path: string) =>
-    pendingOpens.handle(() => {
-      sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
-    });
-
-  const openLink = (link: string) => {
-    deepLink.handleUrl(link).catch((error: unknown) => logger.warn("Not a deep link.", { error }));
-  };
-
-  app.on("second-instance", (argv) => {
-    logger.info("second-instance");
-    // Whoever starts an application that is about to end wants the next one.
-    if (globalThis.quitFlags.willQuitApp) {
-      app.relaunch();
-      return;
-    }
-    mainWindow.show();
-    const link = argv.find((argument) => argument.startsWith("tarnwell-orvel://"));
-    if (link) openLink(link);
-  });
-  app.on("open-url", (link) => {
-    logger.info("open-url");
-    pendingOpens.handle(() => openLink(link));
-  });
-  app.on("open-file", (path) => {
-    logger.info("open-file");
-    openArchive(path);
-  });
-  app.on("activate", () => {
-    logger.info("activate");
-    mainWindow.show();
-  });
-  app.on("all-windows-closed", () => {
-    logger.info("all-windows-closed");
-    if (process.platform !== "darwin") app.quit();
-  });
-  // The system is shutting down or the terminal has closed: nobody is there to answer a question.
-  for (const signal of ["SIGTERM", "SIGHUP"] as const) {
-    process.prependOnceListener(signal, () => {
-      globalThis.quitFlags.willQuitApp = true;
-    });
-  }
-  app.on("before-quit", quitSequence.beforeQuit);
-  globalThis.promptQuit = () => quitSequence.prompt();
-  globalThis.beforeQuit = quitSequence.beforeQuit;
-
-  messages.on("main-window-ready", () => {
-    logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
-    pendingOpens.release();
-  });
-  messages.on("getAttention", () => {
-    if (app.bounceDock) app.bounceDock("critical");
-    else globalThis.mainWindow?.flash(true);
-  });
-  messages.on("updateProcessUserInfo", (_event, userInfo: UserInfo) => {
-    processContext.userInfo = userInfo;
-  });
 }
 
 function reportDamagedRecords(desktopShell: DesktopShell, keptPaths: string[]): void {

@@ -10,6 +10,7 @@ interface Entry {
 export class Messages implements MessageBus {
   readonly #entries = new Map<string, readonly Entry[]>();
   readonly #handlers = new Map<string, Handler>();
+  readonly #unheardListeners: Parameters<MessageBus["onUnheard"]>[0][] = [];
 
   on(channel: string, listener: Entry["listener"]): void {
     this.#keep(channel, [...this.#find(channel), { listener, isOnce: false }]);
@@ -41,11 +42,16 @@ export class Messages implements MessageBus {
   /** False when nobody listens. */
   raise(channel: string, event: SenderEvent | null, args: unknown[]): boolean {
     const entries = this.#find(channel);
+    if (event && entries.length === 0) for (const listener of this.#unheardListeners) listener(channel, event, args);
     for (const entry of entries) {
       if (entry.isOnce) this.#remove(channel, entry);
       entry.listener(event, ...(args as never[]));
     }
     return entries.length > 0;
+  }
+
+  onUnheard(listener: Parameters<MessageBus["onUnheard"]>[0]): void {
+    this.#unheardListeners.push(listener);
   }
 
   handle(channel: string, handler: Handler): void {

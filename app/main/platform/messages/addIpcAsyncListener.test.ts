@@ -5,7 +5,7 @@ import { Messages } from "../../../shell/main/Messages.ts";
 import type { DesktopShell, SenderEvent } from "../../../shell/shell.ts";
 import type { Env } from "../env.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
-import { addIpcAsyncListener } from "./addIpcAsyncListener.ts";
+import { addIpcAsyncListener, refuseUnknownRequests } from "./addIpcAsyncListener.ts";
 
 const messages = new Messages();
 const pageListeners = new EventEmitter();
@@ -76,6 +76,13 @@ test.each([
     messageMain,
   });
   expect(pageListeners.eventNames()).toEqual([]);
+});
+
+test("a call that no service answers fails at once", async () => {
+  refuseUnknownRequests(messages);
+  await expect(ipcAsync(channel("unknown"))).rejects.toMatchObject({
+    messageMain: "Nothing answers requests on test:unknown.",
+  });
 });
 
 test("a call fails when its answer can't come any more", async () => {

@@ -1,6 +1,6 @@
 import { simpleSerialize } from "../../../shared/helpers/simpleSerialize.ts";
 import type { IpcRequests } from "../../../shared/ipc/messages.ts";
-import type { SenderEvent } from "../../../shell/shell.ts";
+import type { MessageBus, SenderEvent } from "../../../shell/shell.ts";
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 
@@ -39,6 +39,14 @@ export function addIpcAsyncListener<Channel extends string>(channel: Channel, ha
     }
     const run = handler as (...args: unknown[]) => unknown;
     void answer(channel, () => run(...args), event, { successReplyChannel, errorReplyChannel });
+  });
+}
+
+/** Else a window would wait for ever for the answer to a request that no service knows. */
+export function refuseUnknownRequests(messages: MessageBus): void {
+  messages.onUnheard((channel, event, [replyChannels]) => {
+    const { errorReplyChannel } = Object(replyChannels) as Partial<ReplyChannels>;
+    if (errorReplyChannel) event.reply(errorReplyChannel, { message: `Nothing answers requests on ${channel}.` });
   });
 }
 

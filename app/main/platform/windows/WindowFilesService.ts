@@ -3,15 +3,9 @@ import { join } from "node:path";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { Services } from "../serviceContainer/Services.ts";
+import type { SiteFolderState } from "../../../shared/types/SiteFolderState.ts";
 
 type Collaborators = Pick<Services, "addIpcAsyncListener">;
-
-export interface SiteFolderState {
-  /** A folder that isn't there is empty too. */
-  isEmpty: boolean;
-  /** Holds what only sites of this application have. */
-  hasSiteData: boolean;
-}
 
 /** Looks at files for windows, which can't. */
 export class WindowFilesService {

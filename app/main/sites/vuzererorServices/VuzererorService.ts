@@ -6,12 +6,8 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { ProcessOptions } from "../../platform/processes/Process.ts";
+import type { ByPlatform, Programs, VuzererorServiceJSON } from "../../../shared/types/VuzererorServiceJSON.ts";
 import type { VuzererorServicesService } from "./VuzererorServicesService.ts";
-
-type ByPlatform<Value> = { [Platform in VuzererorServicePlatform]?: Value };
-
-/** The full paths of programs, by their names. */
-type Programs = Record<string, string>;
 
 const jsonMembers = [
   "_site",
@@ -32,17 +28,14 @@ const jsonMembers = [
   "configPath",
   "runPath",
   "logsPath",
-] as const;
-
-/** What windows get of a service. */
-export type VuzererorServiceJSON = Pick<VuzererorService, (typeof jsonMembers)[number]>;
+] as const satisfies (keyof VuzererorServiceJSON)[];
 
 /**
  * One service of one site: its programs, folders and ports, and how it runs. Service packages extend this class and
  * override what they need. It is also built for no site at all, so the constructor, `label` and `bins` may use nothing
  * of the site.
  */
-export abstract class VuzererorService {
+export abstract class VuzererorService implements VuzererorServiceJSON {
   /** The key of the service in the records of sites. */
   abstract readonly serviceName: string;
   /** For people. One word, which in lower case is the service's name. */
@@ -157,7 +150,7 @@ export abstract class VuzererorService {
   async stop(): Promise<void> {}
 
   toJSON(): VuzererorServiceJSON {
-    return Object.fromEntries(jsonMembers.map((name) => [name, this[name]])) as VuzererorServiceJSON;
+    return Object.fromEntries(jsonMembers.map((name) => [name, this[name]])) as unknown as VuzererorServiceJSON;
   }
 }
 

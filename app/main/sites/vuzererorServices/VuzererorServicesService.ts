@@ -16,7 +16,8 @@ import { HttpGateway } from "../../platform/http/HttpGateway.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { type CatalogueService, fetchCatalogue } from "./catalogue.ts";
 import { getInstalledPlatform } from "./getInstalledPlatform.ts";
-import { planDownload, type ServiceDownload } from "./planDownload.ts";
+import type { ServiceDownload } from "../../../shared/types/ServiceDownload.ts";
+import { planDownload } from "./planDownload.ts";
 import { findNewest, findSameOrHighestPatch, newestFirst, toPlainVersion } from "./versionMaps.ts";
 import type { VuzererorService } from "./VuzererorService.ts";
 

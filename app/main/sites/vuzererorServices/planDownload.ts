@@ -4,16 +4,8 @@ import { join } from "node:path";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { getVuzererorServicePlatformFromBins } from "../../../shared/helpers/getVuzererorServicePlatform.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { DownloadItem } from "../../../shared/types/DownloadItem.ts";
+import type { ServiceDownload } from "../../../shared/types/ServiceDownload.ts";
 import type { CatalogueService } from "./catalogue.ts";
-
-/**
- * One step on the way to a service. What is not to be extracted is not downloaded either: it only names a version that
- * is there, in place of the wanted one.
- */
-export type ServiceDownload = Pick<DownloadItem, "label" | "url" | "size" | "extract" | "dest" | "md5Hash"> & {
-  onCancel?: () => Promise<void>;
-};
 
 /** What to download for a service, and where to. */
 export function planDownload(service: CatalogueService): ServiceDownload[] {

@@ -7,19 +7,10 @@ import { processContext } from "../../../shared/processContext.ts";
 import { execFileOutputs } from "../../../node/commands/execPromise.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
+import type { WpCliOptions } from "../../../shared/types/WpCliOptions.ts";
 
 type Collaborators = Pick<Services, "orvelLogger" | "sendIPCEvent" | "vuzererorServices"> &
   Partial<Pick<Services, "addIpcAsyncListener">>;
-
-export interface WpCliOptions {
-  /** Only `false` lets WordPress load the site's plugins. */
-  skipPlugins?: boolean;
-  /** Only `false` lets WordPress load the site's theme. */
-  skipThemes?: boolean;
-  /** Every failure gives null. */
-  ignoreErrors?: boolean;
-  env?: Record<string, string>;
-}
 
 /** All that it takes to start WP-CLI, on pipes or in a terminal. */
 export interface WpCliSpawnDescriptor {

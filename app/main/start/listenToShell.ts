@@ -1,0 +1,77 @@
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { processContext, type UserInfo } from "../../shared/processContext.ts";
+import { orvelLogger } from "../../node/orvelLogger.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { MainWindow } from "./MainWindow.ts";
+import { PendingOpens } from "./PendingOpens.ts";
+import type { QuitSequence } from "./QuitSequence.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "main" });
+
+interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
+  mainWindow: MainWindow;
+  quitSequence: QuitSequence;
+}
+
+/** Follows what the system asks of the application: files and links to open, windows to show, its end. */
+export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
+  const { app, messages } = desktopShell;
+  const pendingOpens = new PendingOpens(() => mainWindow.open());
+  const openArchive = (path: string) =>
+    pendingOpens.handle(() => {
+      sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
+    });
+
+  const openLink = (link: string) => {
+    deepLink.handleUrl(link).catch((error: unknown) => logger.warn("Not a deep link.", { error }));
+  };
+
+  app.on("second-instance", (argv) => {
+    logger.info("second-instance");
+    // Whoever starts an application that is about to end wants the next one.
+    if (globalThis.quitFlags.willQuitApp) {
+      app.relaunch();
+      return;
+    }
+    mainWindow.show();
+    const link = argv.find((argument) => argument.startsWith("tarnwell-orvel://"));
+    if (link) openLink(link);
+  });
+  app.on("open-url", (link) => {
+    logger.info("open-url");
+    pendingOpens.handle(() => openLink(link));
+  });
+  app.on("open-file", (path) => {
+    logger.info("open-file");
+    openArchive(path);
+  });
+  app.on("activate", () => {
+    logger.info("activate");
+    mainWindow.show();
+  });
+  app.on("all-windows-closed", () => {
+    logger.info("all-windows-closed");
+    if (process.platform !== "darwin") app.quit();
+  });
+  // The system is shutting down or the terminal has closed: nobody is there to answer a question.
+  for (const signal of ["SIGTERM", "SIGHUP"] as const) {
+    process.prependOnceListener(signal, () => {
+      globalThis.quitFlags.willQuitApp = true;
+    });
+  }
+  app.on("before-quit", quitSequence.beforeQuit);
+  globalThis.promptQuit = () => quitSequence.prompt();
+  globalThis.beforeQuit = quitSequence.beforeQuit;
+
+  messages.on("main-window-ready", () => {
+    logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
+    pendingOpens.release();
+  });
+  messages.on("getAttention", () => {
+    if (app.bounceDock) app.bounceDock("critical");
+    else globalThis.mainWindow?.flash(true);
+  });
+  messages.on("updateProcessUserInfo", (_event, userInfo: UserInfo) => {
+    processContext.userInfo = userInfo;
+  });
+}

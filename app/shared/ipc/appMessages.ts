@@ -1,0 +1,42 @@
+import type { GraphQLConnectionInfo } from "../globals.ts";
+import type { LogLevel } from "../logging.ts";
+import type { UserInfo } from "../processContext.ts";
+import type { AppState } from "../types/AppState.ts";
+import type { DownloadItem } from "../types/DownloadItem.ts";
+import type { SiteFolderState } from "../types/SiteFolderState.ts";
+
+/** The application itself: its state, downloads, log and usage. */
+export interface AppEvents {
+  "appStateService:setState": [state: Partial<AppState>];
+  "appStateService:updated": [changes: Partial<AppState>];
+  /** Of any download queue; the next one tells which. */
+  "downloaderQueue.update": [items: DownloadItem[], siteId: string | null];
+  [downloadsChanged: `downloaderQueue.${string}.update`]: [items: DownloadItem[], siteId: string | null];
+  [cancelDownload: `downloaderQueue.${string}.cancel`]: [];
+  graphqlServerStarted: [connection: GraphQLConnectionInfo];
+  updateProcessUserInfo: [userInfo: UserInfo];
+  handleError: [
+    report: { error: unknown; message?: string; dialogTitle: string; dialogMessage: string; info?: unknown },
+  ];
+  /** Windows write to the application's log. */
+  "orvelLogger:log": [level: LogLevel, message: string, meta: Record<string, unknown>];
+  /** The choice about error reports has changed. */
+  reinitSentry: [];
+  updateSentryUser: [];
+  "errorReporting:capture": [eventId: string, error: { name: string; message: string; stack?: string }];
+  /** For add-ons; the application records its own use where it happens. */
+  "analyticsV2:identify": [identity: { traits: Record<string, unknown> }];
+  "analyticsV2:track": [event: string, properties?: Record<string, unknown>];
+  /** From the application's own windows, with all its properties. */
+  "analyticsV2:deliver": [event: string, properties: Record<string, unknown>];
+}
+
+/** What windows ask of the application. */
+export interface AppRequests {
+  getFeaturesArray: () => Record<string, boolean>;
+  isFeatureEnabled: (featureName: string) => boolean;
+  "downloaderService:getQueue": (queueId: string) => DownloadItem[];
+  "browserService:launch": (address: string) => void;
+  "windowFiles:inspectSiteFolder": (path: string) => SiteFolderState;
+  "windowFiles:readCredits": () => string;
+}
