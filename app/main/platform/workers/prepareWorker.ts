@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { setProfileJunction } from "../../../shared/helpers/getSafePath.ts";
 import { type ProcessContext, processContext } from "../../../shared/processContext.ts";
 import type { AppState } from "../../../shared/types/AppState.ts";
@@ -15,6 +15,25 @@ const extras = JSON.parse(process.env.workerProcessExtras!) as ProcessContext & 
 const { appStatePath, ...context } = extras;
 Object.assign(processContext, context);
 Object.assign(workerAppState, JSON.parse(readFileSync(appStatePath, "utf8")) as AppState);
+rmSync(appStatePath);
 setProfileJunction(openProfileJunction());
 moduleResolutionMain(context.shellPaths.appPath);
 setServiceContainer({ services: { desktopShell: workerShellStub } } as unknown as ServiceContainer);
+
+// Without the application nobody takes the result, nor undoes what is half done. One that the application lets go on
+// purpose loses the connection too, but not its parent.
+const parentPid = process.ppid;
+process.once("disconnect", () => {
+  setTimeout(() => {
+    // Windows leaves the old number, other systems give another parent.
+    if (process.ppid !== parentPid || !isRunning(parentPid)) process.exit(1);
+  }, 200).unref();
+});
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}

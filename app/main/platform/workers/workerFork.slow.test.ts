@@ -1,7 +1,9 @@
+import { fork } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
@@ -66,7 +68,7 @@ test("a worker has the application's context, its state and no other part of its
   expect(answer.environment).toMatchObject({ NODE_ENV: "test" });
   expect(Object.keys(answer.environment)).not.toContain("PATH");
   expect(Object.keys(answer.environment)).not.toContain("SOME_SECRET");
-  expect(answer.hadAppStateFile).toBe(true);
+  expect(answer.hadAppStateFile).toBe(false);
   expect(existsSync(answer.appStatePath)).toBe(false);
 });
 
@@ -114,6 +116,24 @@ test("without a place for the state there is no worker", async () => {
   vi.stubEnv("TEMP", join(folder, "gone"));
   expect(workerFork(scriptPath)).toBeUndefined();
   await expect(runWorker(scriptPath, {})).rejects.toThrow("could not be started");
+});
+
+test.runIf(process.platform === "linux").each([
+  ["ends with the application", "", false],
+  ["goes on when the application has let go of it", "leave", true],
+])("a worker at work %s", async (_what, way, isLeft) => {
+  const application = fork(fileURLToPath(new URL("testing/parent.ts", import.meta.url)), [folder, way]);
+  const [pid] = (await once(application, "message")) as [number];
+  // The worker comes up meanwhile.
+  await delay(1000);
+  application.kill("SIGKILL");
+  await once(application, "exit");
+  await delay(500);
+  // Of one that has ended the system may keep the number, but no command line.
+  const commandLine = `/proc/${pid}/cmdline`;
+  const isRunning = existsSync(commandLine) && readFileSync(commandLine, "utf8") !== "";
+  if (isRunning) process.kill(pid, "SIGKILL");
+  expect(isRunning).toBe(isLeft);
 });
 
 test("a child process answers by name, and its end is an answer too", async () => {

@@ -52,10 +52,7 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
       logger.error(`The worker ${scriptPath} could not be reached.`, { error });
     });
     worker.on("exit", removeAppState);
-    worker.on("message", (message) => {
-      removeAppState();
-      relay(worker, Object(message) as WorkerMessage);
-    });
+    worker.on("message", (message) => relay(worker, Object(message) as WorkerMessage));
     return worker;
   } catch (error) {
     removeAppState();

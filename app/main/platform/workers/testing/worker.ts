@@ -1,21 +1,26 @@
 import { existsSync } from "node:fs";
+import { setTimeout as delay } from "node:timers/promises";
 import { processContext } from "../../../../shared/processContext.ts";
 import { startWorker } from "../startWorker.ts";
 import { workerAppState } from "../workerAppState.ts";
 
 /** Answers, or does what the test asks for. */
-startWorker("testWorker", async (job: { fail?: string; exit?: number; messages?: object[]; loadAddon?: string }) => {
-  for (const message of job.messages ?? []) process.send!(message);
-  if (job.fail) throw new Error(job.fail);
-  if (job.exit !== undefined) process.exit(job.exit);
-  if (job.loadAddon) await import(job.loadAddon);
-  const { appStatePath } = JSON.parse(process.env.workerProcessExtras!) as { appStatePath: string };
-  return {
-    processContext,
-    workerAppState,
-    appStatePath,
-    hadAppStateFile: existsSync(appStatePath),
-    arguments: process.argv.slice(2),
-    environment: process.env,
-  };
-});
+startWorker(
+  "testWorker",
+  async (job: { fail?: string; exit?: number; messages?: object[]; loadAddon?: string; waitMs?: number }) => {
+    for (const message of job.messages ?? []) process.send!(message);
+    if (job.waitMs) await delay(job.waitMs);
+    if (job.fail) throw new Error(job.fail);
+    if (job.exit !== undefined) process.exit(job.exit);
+    if (job.loadAddon) await import(job.loadAddon);
+    const { appStatePath } = JSON.parse(process.env.workerProcessExtras!) as { appStatePath: string };
+    return {
+      processContext,
+      workerAppState,
+      appStatePath,
+      hadAppStateFile: existsSync(appStatePath),
+      arguments: process.argv.slice(2),
+      environment: process.env,
+    };
+  },
+);
