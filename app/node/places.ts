@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
-import { homedir } from "node:os";
-import { isAbsolute, join } from "node:path";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { getSettingsFolder } from "../shared/helpers/getSettingsFolder.ts";
 import type { ShellPaths } from "../shared/processContext.ts";
 
 export interface Manifest {
@@ -16,17 +16,10 @@ const appPath = fileURLToPath(new URL("..", import.meta.url)).replace(/[\\/]$/, 
 
 export const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8")) as Manifest;
 
-function settingsFolder(): string {
-  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
-  if (process.platform === "win32") return process.env.APPDATA ?? join(homedir(), "AppData", "Roaming");
-  const chosen = process.env.XDG_CONFIG_HOME;
-  return chosen && isAbsolute(chosen) ? chosen : join(homedir(), ".config");
-}
-
 function userDataPath(): string {
   // Automated runs of the user interface bring a folder of their own.
   const automated = process.env.NODE_ENV === "test" && process.env.UI_AUTOMATION_USER_DATA_DIR;
-  return automated || join(settingsFolder(), manifest.productName);
+  return automated || join(getSettingsFolder(), manifest.productName);
 }
 
 export const shellPaths: ShellPaths = {

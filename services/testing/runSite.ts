@@ -2,8 +2,8 @@
 // tests can run it as another user.
 import { once } from "node:events";
 import { cpSync, mkdirSync } from "node:fs";
-import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
+import { findFreePorts } from "../../test/support/findFreePorts.ts";
 import { orvelLogger } from "../../app/node/orvelLogger.ts";
 import { AddonLoaderService } from "../../app/main/platform/addons/AddonLoaderService.ts";
 import { ConfigTemplatesService } from "../../app/main/sites/configTemplates/ConfigTemplatesService.ts";
@@ -57,18 +57,10 @@ async function chooseServices(loader: AddonLoaderService): Promise<SiteServices>
   const chosen: SiteServices = {};
   for (const { name, version } of loader.loadAddonsInRepos()) {
     const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
-    const pools = ["HTTP", "MYSQL", "WEB", "SMTP", "cgi"].map(
-      async (pool) => [pool, [await findPort()]] as [string, number[]],
-    );
-    chosen[name] = { name, role, version: version.split("+")[0]!, ports: Object.fromEntries(await Promise.all(pools)) };
+    const pools = ["HTTP", "MYSQL", "WEB", "SMTP", "cgi"];
+    const free = await findFreePorts(pools.length);
+    const ports = Object.fromEntries(pools.map((pool, index) => [pool, [free[index]!]]));
+    chosen[name] = { name, role, version: version.split("+")[0]!, ports };
   }
   return chosen;
-}
-
-async function findPort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
 }

@@ -1,6 +1,7 @@
 import { type Dirent, lstatSync } from "node:fs";
 import { chmod, constants, copyFile, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
 
@@ -54,7 +55,7 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
       } catch (error) {
         // The place for the copy may be missing as well.
         const isThere = lstatSync(item.source, { throwIfNoEntry: false }) !== undefined;
-        if (!isThere && (error as NodeJS.ErrnoException).code === "ENOENT") continue;
+        if (!isThere && hasCode(error, "ENOENT")) continue;
         items.length = 0;
         throw error;
       }

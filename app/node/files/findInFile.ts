@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { readFile } from "node:fs/promises";
 
 /** Whether a file holds a text, letter for letter. A missing file holds nothing. */
@@ -17,6 +18,6 @@ export const findInFile = {
 };
 
 function isMissing(error: unknown): false {
-  if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  if (!hasCode(error, "ENOENT")) throw error;
   return false;
 }

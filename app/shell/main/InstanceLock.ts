@@ -3,8 +3,8 @@ import { createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { Worker } from "node:worker_threads";
-import { hasCode } from "./failures.ts";
 
 const WAIT_FOR_HOLDER_MS = 5000;
 const RETRY_MS = 50;

@@ -6,10 +6,10 @@ import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import type { Duplex } from "node:stream";
 import { WebSocketServer, type WebSocket } from "ws";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { createServer } from "../../node/nodeHttp.ts";
 import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
 import type { AppWindow } from "./AppWindow.ts";
-import { hasCode } from "./failures.ts";
 import { isMessage, type Page } from "./Page.ts";
 import { completeDocument, pageHeaders, type PageDocument } from "./pageDocument.ts";
 

@@ -17,7 +17,3 @@ export function callListener<Args extends unknown[]>(listener: (...args: Args) =
 export function describeFailure(error: unknown): { message: string; stack?: string } {
   return error instanceof Error ? { message: error.message, stack: error.stack } : { message: String(error) };
 }
-
-export function hasCode(error: unknown, ...codes: string[]): boolean {
-  return error instanceof Error && "code" in error && codes.includes(String(error.code));
-}

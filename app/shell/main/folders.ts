@@ -1,8 +1,8 @@
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, parse, resolve } from "node:path";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import type { FolderListing } from "../protocol.ts";
-import { hasCode } from "./failures.ts";
 import { getUserFolder } from "./userFolders.ts";
 
 export async function listFolder(asked: string, withHidden = false): Promise<FolderListing> {

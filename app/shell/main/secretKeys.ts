@@ -2,8 +2,8 @@ import { spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname } from "node:path";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { replaceFile } from "../../node/files/replaceFile.ts";
-import { hasCode } from "./failures.ts";
 
 const KEY_BYTES = 32;
 // The system may ask its user to unlock the store.

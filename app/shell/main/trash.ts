@@ -1,7 +1,7 @@
 import { lstat, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, relative } from "node:path";
-import { hasCode } from "./failures.ts";
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 
 /** Moves a file or folder where its user can bring it back from. Never deletes. */

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
+import { getSettingsFolder } from "../../shared/helpers/getSettingsFolder.ts";
 
 const folders = {
   downloads: { name: "Downloads", setting: "XDG_DOWNLOAD_DIR" },
@@ -16,9 +17,8 @@ export function getUserFolder(name: "home" | "temp" | "downloads" | "desktop"): 
 
 /** Linux desktops name these folders in the user's language, and write down where they are. */
 function readSetting(setting: string): string | null {
-  const configPath = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
   try {
-    const settings = readFileSync(join(configPath, "user-dirs.dirs"), "utf8");
+    const settings = readFileSync(join(getSettingsFolder(), "user-dirs.dirs"), "utf8");
     const value = new RegExp(`^${setting}="(.*)"$`, "m").exec(settings)?.[1];
     return value?.replace(/^\$HOME/, homedir()) ?? null;
   } catch {

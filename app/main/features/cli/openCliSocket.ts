@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { chmodSync, lstatSync, readdirSync, rmSync } from "node:fs";
 import { connect, type Server } from "node:net";
 import { join } from "node:path";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../shared/logging.ts";
 
 interface Surroundings {
@@ -20,7 +21,7 @@ export async function openCliSocket(server: Server, { tempDir, logger }: Surroun
     if (!isWindows) await removeStaleSockets(tempDir, logger);
     return await listenAt(server, commonPath, logger);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+    if (!hasCode(error, "EADDRINUSE")) throw error;
   }
   // Another user has the common place, or another edition that runs. A name that they could guess would be taken too.
   return await listenAt(server, toPath(`orvel-cli-${randomBytes(6).toString("hex")}`), logger);

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { runProgram } from "../../../node/commands/runProgram.ts";
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
 import { execPromise } from "../../../node/commands/execPromise.ts";
@@ -91,7 +92,7 @@ async function openOnLinux(script: string): Promise<void> {
       await runProgram(terminal, [...args, script], { mayStay: true });
       return;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+      if (!hasCode(error, "ENOENT")) throw error;
     }
   }
   throw new Error("No terminal was found. Please install one, such as GNOME Terminal, and try again.");

@@ -1,4 +1,5 @@
 import fs from "node:fs";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { dirname, join, matchesGlob } from "node:path";
 
 // What add-ons get for their files. Nothing of the application uses it.
@@ -73,5 +74,5 @@ export const fileSystemToolkit = {
 };
 
 function isOnAnotherVolume(error: unknown): boolean {
-  return (error as NodeJS.ErrnoException).code === "EXDEV";
+  return hasCode(error, "EXDEV");
 }

@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { Services } from "../serviceContainer/Services.ts";
@@ -22,8 +23,8 @@ export class WindowFilesService {
   }
 
   async inspectSiteFolder(path: string): Promise<SiteFolderState> {
-    const entries = await readdir(formatHomePath(path)).catch((error: NodeJS.ErrnoException): string[] => {
-      if (error.code !== "ENOENT") throw error;
+    const entries = await readdir(formatHomePath(path)).catch((error: unknown): string[] => {
+      if (!hasCode(error, "ENOENT")) throw error;
       return [];
     });
     return { isEmpty: entries.length === 0, hasSiteData: entries.includes("app") || entries.includes("conf") };

@@ -1,4 +1,5 @@
 import { chownSync, closeSync, openSync, readFileSync, realpathSync, statSync, writeFileSync } from "node:fs";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { isHostName } from "../../../shared/helpers/isHostName.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import { replaceHostsBlock } from "./hostsBlock.ts";
@@ -41,7 +42,7 @@ function write(text: string): void {
     chownSync(path, uid, gid);
   } catch (error) {
     // In a container the file is a mount, onto which nothing can be moved.
-    if ((error as NodeJS.ErrnoException).code !== "EBUSY") throw error;
+    if (!hasCode(error, "EBUSY")) throw error;
     writeFileSync(path, content, { flush: true });
   }
 }

@@ -4,6 +4,7 @@ import { fstatSync } from "node:fs";
 import { copyFile, type FileHandle, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 
 interface DumpProgram {
@@ -123,7 +124,7 @@ async function move(source: string, target: string): Promise<void> {
   try {
     await rename(source, target);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    if (!hasCode(error, "EXDEV")) throw error;
     const besideTarget = `${target}.tmp`;
     await copyFile(source, besideTarget);
     await rename(besideTarget, target);

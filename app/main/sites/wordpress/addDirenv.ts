@@ -1,5 +1,6 @@
 import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
@@ -37,6 +38,6 @@ export async function addDirenv(
   }
 }
 
-function ignoreMissing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== "ENOENT") throw error;
+function ignoreMissing(error: unknown): undefined {
+  if (!hasCode(error, "ENOENT")) throw error;
 }

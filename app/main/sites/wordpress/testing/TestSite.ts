@@ -1,11 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { cp, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
-import { type AddressInfo, connect, createServer } from "node:net";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { request } from "undici";
+import { findFreePorts } from "../../../../../test/support/findFreePorts.ts";
 import { Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
@@ -82,7 +83,8 @@ export class TestSite {
       },
       ...record,
     });
-    const started = new TestSite(site, folder, await findPort());
+    const [port] = await findFreePorts(1);
+    const started = new TestSite(site, folder, port!);
     await started.#startServers();
     return started;
   }
@@ -155,12 +157,4 @@ async function isGreeted(socketPath: string): Promise<boolean> {
   );
   socket.destroy();
   return isReady;
-}
-
-async function findPort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
 }

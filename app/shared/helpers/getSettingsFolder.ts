@@ -1,0 +1,10 @@
+import { homedir } from "node:os";
+import { isAbsolute, join } from "node:path";
+
+/** Where this user's applications keep their settings. */
+export function getSettingsFolder(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env;
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
+  if (process.platform === "win32") return APPDATA ?? join(homedir(), "AppData", "Roaming");
+  return XDG_CONFIG_HOME && isAbsolute(XDG_CONFIG_HOME) ? XDG_CONFIG_HOME : join(homedir(), ".config");
+}
