@@ -8,6 +8,7 @@ import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
 import { Messages } from "../../../../shell/main/Messages.ts";
 import type { DesktopShell } from "../../../../shell/shell.ts";
+import { ErrorHandlerService } from "../../../platform/app/ErrorHandlerService.ts";
 import type { Env } from "../../../platform/env.ts";
 import { SiteProgress } from "../../siteProcesses/SiteProgress.ts";
 import { createServiceContainer } from "../../../start/createServiceContainer.ts";
@@ -77,8 +78,12 @@ export class SiteFixture {
       orvelLogger: { value: logger },
       siteProcessManager: { value: siteProcessManager },
       router: { value: router },
+      hostsFile: { value: { maybeUpdate: async () => {} } },
     }) as Services;
-    Object.defineProperty(this.services, "siteProgress", { value: new SiteProgress(this.services) });
+    Object.defineProperties(this.services, {
+      errorHandler: { value: new ErrorHandlerService(this.services) },
+      siteProgress: { value: new SiteProgress(this.services) },
+    });
     connectSiteRegistry((id) => this.services.siteData.getSite(id));
   }
 
