@@ -1,23 +1,26 @@
 import { execFileSync } from "node:child_process";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
-import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import type { QuitSequence } from "./QuitSequence.ts";
 
 interface Collaborators {
+  analyticsV2: Services["analyticsV2"];
   desktopShell: DesktopShell;
   themeCop: ThemeCop;
   quitSequence: QuitSequence;
 }
 
 export class MainWindow {
+  readonly #analytics: Services["analyticsV2"];
   readonly #desktopShell: DesktopShell;
   readonly #themeCop: ThemeCop;
   readonly #quitSequence: QuitSequence;
   #hasCheckedMacOs = false;
 
-  constructor({ desktopShell, themeCop, quitSequence }: Collaborators) {
+  constructor({ analyticsV2, desktopShell, themeCop, quitSequence }: Collaborators) {
+    this.#analytics = analyticsV2;
     this.#desktopShell = desktopShell;
     this.#themeCop = themeCop;
     this.#quitSequence = quitSequence;
@@ -39,7 +42,7 @@ export class MainWindow {
     globalThis.mainWindow = window;
     window.on("close", (event) => this.#handleClose(window, event));
     if (process.platform === "darwin") window.on("show", () => this.#warnOfOldMacOs(window));
-    window.on("minimize", () => analyticsV2.trackEvent("v2_app_minimize"));
+    window.on("minimize", () => this.#analytics.trackEvent("v2_app_minimize"));
     window.on("closed", () => {
       globalThis.mainWindow = null;
     });

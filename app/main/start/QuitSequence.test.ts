@@ -13,6 +13,7 @@ function createQuit(options: {
   const showMessageBox = vi.fn(async () => options.answer ?? { response: 0, checkboxChecked: false });
   const quit = vi.fn();
   const sequence = new QuitSequence({
+    analyticsV2: { trackEvent: () => {} },
     desktopShell: { app: { quit, off: vi.fn() }, dialogs: { showMessageBox } } as never,
     userData: {
       get: (name: string, defaults: unknown) => stored[name] ?? defaults,

@@ -3,10 +3,11 @@ import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { Logger } from "../../shared/logging.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 import type { DesktopShell, MessageBoxOptions, Preventable } from "../../shell/shell.ts";
-import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
 import type { UserData } from "../platform/app/UserData.ts";
 
 interface Collaborators {
+  analyticsV2: Pick<Services["analyticsV2"], "trackEvent">;
   desktopShell: Pick<DesktopShell, "app" | "dialogs">;
   userData: Pick<typeof UserData, "get" | "set">;
   siteStatuses: () => SiteStatus[];
@@ -121,11 +122,11 @@ export class QuitSequence {
     const isCertain = globalThis.quitFlags.willQuitApp || (await this.prompt());
     if (!isCertain || this.#isQuitting) return;
     this.#isQuitting = true;
+    const { analyticsV2, desktopShell, destroyServices, logger } = this.#collaborators;
     analyticsV2.trackEvent("v2_app_close");
     globalThis.quitFlags.willQuitApp = true;
     // The closing dialog would otherwise seem to hang.
     await delay(250);
-    const { desktopShell, destroyServices, logger } = this.#collaborators;
     await destroyServices().catch((error: unknown) => logger.error("A service did not end.", { error }));
     desktopShell.app.off("before-quit", this.beforeQuit);
     desktopShell.app.quit();

@@ -2,7 +2,7 @@ import { delimiter } from "node:path";
 
 /**
  * Takes out what npm sets for the scripts that it runs, such as the start of the application. Shells and editors that
- * the user opens from here would inherit it: his own npm would then work on the application, and run its Node.
+ * the user opens from here would inherit it: their own npm would then work on the application, and run its Node.
  */
 export function forgetNpm(environment = process.env): void {
   if (!environment.npm_execpath) return;

@@ -12,7 +12,7 @@ import { orvelLogger } from "../../node/orvelLogger.ts";
 import { endServicesAtQuit, waitForStrayProcesses } from "../platform/processes/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../platform/app/repairRecords.ts";
 import { identifyDevice } from "../platform/analytics/identifyDevice.ts";
-import { trackAppOpen } from "../platform/analytics/trackAppOpen.ts";
+import { trackAppOpen } from "./trackAppOpen.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { captureException } from "../platform/errorReporting/errorReportingClient.ts";
 import { startErrorReporting } from "../platform/errorReporting/errorReporting.ts";
@@ -90,7 +90,9 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   if (process.platform === "win32") process.chdir(env.userHome);
   putSystemToolsFirst();
 
+  const analyticsV2 = container.get("analyticsV2");
   const quitSequence = new QuitSequence({
+    analyticsV2,
     desktopShell,
     userData: UserData,
     siteStatuses: () => Object.values(container.get("siteProcessManager").getSiteStatuses()),
@@ -100,7 +102,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     },
     logger,
   });
-  const mainWindow = new MainWindow({ desktopShell, themeCop, quitSequence });
+  const mainWindow = new MainWindow({ analyticsV2, desktopShell, themeCop, quitSequence });
   openToWindows({ appState: container.get("appState"), desktopShell, env, themeCop });
   listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
 

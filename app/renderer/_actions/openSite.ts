@@ -31,7 +31,7 @@ function openSiteFactory(isDashboard: boolean) {
   };
 }
 
-/** Opens the site in the user's browser. The location names the place in the interface where he asked for it. */
+/** Opens the site in the user's browser. The location names the place in the interface where they asked for it. */
 export const openSite = openSiteFactory(false);
 
 /** Opens the site's dashboard, with its administrator signed in if the user has chosen one. */

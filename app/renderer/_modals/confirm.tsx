@@ -33,7 +33,7 @@ export interface ConfirmOptions extends Pick<ModalOptions, "title" | "topIcon" |
 }
 
 /**
- * Asks the user for a go-ahead. Settles only when he gives it, with the state of the check box if there is one: what
+ * Asks the user for a go-ahead. Settles only when they give it, with the state of the check box if there is one: what
  * follows on the promise needs no further question.
  */
 export async function confirm(options: ConfirmOptions): Promise<boolean | undefined> {

@@ -17,7 +17,7 @@ interface SelectPromptOptions {
   tarnSelectProps: Omit<ComponentProps<typeof TarnSelect>, "value" | "onChange">;
 }
 
-/** Lets the user choose one of several options. Settles only when he does. */
+/** Lets the user choose one of several options. Settles only when they do. */
 export async function selectPrompt(options: SelectPromptOptions): Promise<string> {
   const { data: value } = await invokeModal<string>({
     title: options.title,

@@ -7,7 +7,7 @@ const SIGN_IN_MS = 30 * 60 * 1000;
 
 let openUntilMs = 0;
 
-/** To be called when the user sets out to sign in to the older hosting platform, in his browser. */
+/** To be called when the user sets out to sign in to the older hosting platform, in their browser. */
 export function beginTarnwellSignIn(): void {
   openUntilMs = Date.now() + SIGN_IN_MS;
 }

@@ -7,7 +7,7 @@ import { ConsentQuestion } from "./ConsentQuestion.tsx";
 
 type ConsentRecord = "error-reporting" | "data-collection";
 
-/** Not whether the user has agreed, but whether he was asked. */
+/** Not whether the user has agreed, but whether they were asked. */
 function isAnswered(record: ConsentRecord): boolean {
   return UserData.get<{ enabled: boolean | null }>(record, { enabled: null }).enabled !== null;
 }

@@ -1,4 +1,4 @@
-/** Tells in the main window what the user has to know before he goes on. */
+/** Tells in the main window what the user has to know before they go on. */
 export interface AlertRequest {
   title: string;
   message?: string;

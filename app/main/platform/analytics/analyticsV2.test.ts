@@ -20,7 +20,7 @@ import { AnalyticsClient } from "./AnalyticsClient.ts";
 import { AnalyticsV2Service } from "./AnalyticsV2Service.ts";
 import { analyticsV2 } from "./analyticsV2.ts";
 import { identifyDevice } from "./identifyDevice.ts";
-import { trackAppOpen } from "./trackAppOpen.ts";
+import { trackAppOpen } from "../../start/trackAppOpen.ts";
 
 interface Message {
   type: string;
@@ -152,6 +152,7 @@ test("the start tells what machine this is and what the sites run on, but no nam
   const services = { php: { version: "8.2.10" } };
   const site = new Site({ id: "a1", name: "Secret project", domain: "secret.local", path: "~/secret", services });
   trackAppOpen({
+    analyticsV2: new AnalyticsV2Service({ desktopShell: {} as DesktopShell }),
     siteData: { getSites: () => ({ a1: site }) } as Partial<Services["siteData"]> as Services["siteData"],
   });
 

@@ -82,7 +82,7 @@ export class SshService {
       "BatchMode=yes",
     ];
     return [
-      // The user's own settings are for his own connections.
+      // The user's own settings are for their own connections.
       "-F",
       "/dev/null",
       ...options.flatMap((option) => ["-o", option]),

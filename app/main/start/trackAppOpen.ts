@@ -1,8 +1,7 @@
-import type { Services } from "../serviceContainer/Services.ts";
-import { analyticsV2 } from "./analyticsV2.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
 
 /** Records that the application is ready, and what the user's sites run on. */
-export function trackAppOpen({ siteData }: Pick<Services, "siteData">): void {
+export function trackAppOpen({ analyticsV2, siteData }: Pick<Services, "analyticsV2" | "siteData">): void {
   analyticsV2.trackEvent("v2_app_open");
   const siteList = Object.values(siteData.getSites()).map(({ hostConnections, orvelVersion, services, id }) => ({
     hostConnections,
