@@ -10,7 +10,7 @@ import { setProgressLabel } from "./spinner.ts";
 const longestStartMs = 60_000;
 const probePauseMs = 500;
 
-/** Runs what needs the application, and starts the application once if it is closed. */
+/** Runs something that needs the application. If it is closed, starts it and tries once more. */
 export async function runWithAutoLaunch<Result>(operation: () => Promise<Result>): Promise<Result> {
   const appName = getAppName();
   try {
@@ -29,11 +29,11 @@ export async function runWithAutoLaunch<Result>(operation: () => Promise<Result>
   }
 }
 
-/** Whether it starts shows only when it answers: it lives on when this process ends. */
+/** Doesn't wait: use `waitForOrvel` to see whether it has started. It keeps running after this process ends. */
 export async function launchOrvel(): Promise<void> {
   const { spawn } = await import("node:child_process");
   const application = spawn(getOrvelExecutablePath(), [join(import.meta.dirname, "..", "main", "main.ts")], {
-    // The folder in which the user happens to be may be gone tomorrow.
+    // The current folder may be deleted while the application runs.
     cwd: homedir(),
     env: getOrvelEnvironment(),
     detached: true,
@@ -43,12 +43,12 @@ export async function launchOrvel(): Promise<void> {
   application.unref();
 }
 
-/** A shell can move settings elsewhere. Started from there, the application would open without its sites. */
+/** A shell may set another settings folder. The application would then open without its sites. */
 function getOrvelEnvironment(): NodeJS.ProcessEnv {
   return process.platform === "linux" ? { ...process.env, XDG_CONFIG_HOME: dirname(getUserDataPath()) } : process.env;
 }
 
-/** Done when the application answers, be it with a failure. */
+/** Done when the application answers, even if the answer is a failure. */
 export async function waitForOrvel(timeoutMs = longestStartMs): Promise<void> {
   const deadline = performance.now() + timeoutMs;
   while (performance.now() < deadline) {
@@ -64,7 +64,7 @@ export async function waitForOrvel(timeoutMs = longestStartMs): Promise<void> {
   throw new OrvelNotRunningError(`${appName} did not finish starting. Start ${appName} and try again.`);
 }
 
-/** The launcher names it. Without one, this process runs on it. */
+/** The launcher sets the path. Without a launcher, this process already runs on that program. */
 function getOrvelExecutablePath(): string {
   const path = process.env.ORVELWP_APP_BINARY;
   return path && existsSync(path) ? path : process.execPath;

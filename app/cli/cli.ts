@@ -5,7 +5,7 @@ import { formatHelp } from "./help.ts";
 import { printErrorLine, printLine } from "./output.ts";
 import { findCommandName, parseCommandLine, UsageError } from "./parseCommandLine.ts";
 
-/** That of any program that writes to one which has ended, as in `| head`. */
+/** The usual exit status after writing to a program that has ended, as in `| head`. */
 const brokenPipeStatus = 141;
 
 export async function runMain(args: string[]): Promise<void> {
@@ -14,11 +14,11 @@ export async function runMain(args: string[]): Promise<void> {
     printErrorLine(`Error: ${error.message}`);
     process.exit(1);
   });
-  // The process ends by itself when all output has gone out.
+  // No `process.exit()`, since that could cut off output.
   process.exitCode = await dispatchCommand(args);
 }
 
-/** Runs one command, and gives the exit status. */
+/** Runs one command and returns the exit status. */
 async function dispatchCommand(args: string[]): Promise<number> {
   const name = findCommandName(args);
   try {
@@ -36,7 +36,7 @@ async function dispatchCommand(args: string[]): Promise<number> {
   }
 }
 
-/** That of the application to which this client belongs. */
+/** The version of the application that this client belongs to. */
 function getVersion(): string {
   try {
     const manifest = readFileSync(join(import.meta.dirname, "..", "package.json"), "utf8");

@@ -17,7 +17,7 @@ export interface Option {
   choices?: string[];
 }
 
-/** What the user has typed, taken apart. */
+/** The parsed command line. */
 export interface CommandLine {
   /** Empty when it was left out. */
   site: string;
@@ -43,7 +43,7 @@ export interface Command {
   description: string;
   site?: { isRequired: boolean; description: string };
   options?: Record<string, Option>;
-  /** Whether words that this program does not know are for another one. */
+  /** Whether unknown options are allowed, since they are for another program. */
   isOpen?: boolean;
   /** What is wrong with the command line, if anything. */
   check?: (commandLine: CommandLine) => string | undefined;

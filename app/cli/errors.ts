@@ -1,7 +1,7 @@
 import type { CliErrorDetails } from "../shared/cli/records.ts";
 import { getAppName } from "./places.ts";
 
-/** Only this failure makes a command start the application or read the saved sites. */
+/** On this failure, commands start the application or read the saved sites. */
 export class OrvelNotRunningError extends Error {
   override readonly name = "OrvelNotRunningError";
 
@@ -10,7 +10,7 @@ export class OrvelNotRunningError extends Error {
   }
 }
 
-/** The application has refused the command. */
+/** The application answered with a failure. */
 export class CliCommandError extends Error {
   override readonly name = "CliCommandError";
   readonly details: Partial<CliErrorDetails> | undefined;

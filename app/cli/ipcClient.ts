@@ -10,13 +10,13 @@ import { CliCommandError, OrvelNotRunningError } from "./errors.ts";
 import { getAppName, getUserDataPath } from "./places.ts";
 
 const RESPONSE_TIMEOUT_MS = 10_000;
-/** These commands answer when servers and databases have done their work. */
+/** These commands answer only after servers and databases have started or stopped. */
 const LIFECYCLE_RESPONSE_TIMEOUT_MS = 600_000;
 const lifecycleCommands = ["new", "start", "start-all", "stop", "stop-all"];
 
 type StreamFrame = ByteFrame | { type: "done"; exitCode: unknown } | { ok: false; error?: string };
 
-/** Gives what the application answers. */
+/** Returns the application's answer. */
 export async function sendCommand(cmd: string, args: string[] = [], flags?: CliRequest["flags"]): Promise<unknown> {
   const timeoutMs = lifecycleCommands.includes(cmd) ? LIFECYCLE_RESPONSE_TIMEOUT_MS : RESPONSE_TIMEOUT_MS;
   const connection = openConnection({ cmd, args, flags });
@@ -34,7 +34,7 @@ export async function sendCommand(cmd: string, args: string[] = [], flags?: CliR
   }
 }
 
-/** Joins a program that the application runs to this process's own input, and gives its exit code. */
+/** Connects a program that the application runs to this process's input and output. Returns its exit code. */
 export async function sendStreamingCommand(
   cmd: string,
   args: string[],
@@ -48,13 +48,13 @@ export async function sendStreamingCommand(
     for await (const frame of readFrames<StreamFrame>(connection)) {
       if ("ok" in frame) throw new Error(frame.error ?? "Unknown error from Orvel.");
       if (frame.type === "done") return frame.exitCode;
-      // An application that is newer than this client may send more.
+      // A newer application may send other frames too.
       if (frame.type === "stdout" || frame.type === "stderr") await write(outputs[frame.type], readBytes(frame));
     }
     return undefined;
   } finally {
     connection.destroy();
-    // A terminal stays open, and must not keep this process from ending.
+    // An open terminal would keep this process alive.
     process.stdin.unref?.();
   }
 }
@@ -71,7 +71,7 @@ function openConnection(command: Omit<CliRequest, "token">): Socket {
   return connection;
 }
 
-/** Read anew each time, since every start of the application has another token. */
+/** Read each time, since the token changes with every start of the application. */
 function findApplication(): { socketPath: string; token: string } {
   try {
     const path = join(getUserDataPath(), "cli-connection-info.json");
@@ -79,12 +79,12 @@ function findApplication(): { socketPath: string; token: string } {
     // While the application is closed, anyone on this machine could listen in its place for tokens and passwords.
     if (process.platform === "win32" || lstatSync(info.socketPath).uid === process.getuid!()) return info;
   } catch {
-    // Whatever is wrong with the record, the application writes it anew when it starts.
+    // The record is missing or damaged. The application writes a new one when it starts.
   }
   throw new OrvelNotRunningError();
 }
 
-/** Fails when the connection ends, since someone still waits for a frame then. */
+/** Fails when the connection ends, since callers stop reading after their last frame. */
 async function* readFrames<Frame>(connection: Socket): AsyncGenerator<Frame, never> {
   try {
     for await (const line of readLines(connection)) yield parseFrame(line) as Frame;
@@ -113,7 +113,7 @@ async function forwardInput(input: Readable, connection: Socket): Promise<void> 
   connection.write(`${frames.end()}${JSON.stringify({ type: "stdin-end" })}\n`);
 }
 
-/** Done when the stream takes more, so that the fast side waits for the slow one. */
+/** Done when the stream can take more, so that the fast side waits for the slow one. */
 async function write(stream: Writable, data: string | Buffer): Promise<void> {
   if (data.length > 0 && !stream.write(data)) await once(stream, "drain");
 }

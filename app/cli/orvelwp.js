@@ -7,7 +7,7 @@ import { join } from "node:path";
 // Everyone on this machine can read a command line, and this one may hold a password. The title takes its place.
 process.title = "orvelwp";
 
-// An application that is started from here uses it too.
+// An application that is started from here inherits this.
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "..", "..", "build", "code-cache");
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 

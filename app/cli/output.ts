@@ -12,7 +12,7 @@ export function printErrorLine(line: string): void {
   process.stderr.write(`${line}\n`);
 }
 
-/** Scripts get one line of JSON, people what `print` makes of the data. */
+/** Prints one line of JSON for scripts, or calls `print` for people. */
 export function printCommandOutput<Data>(data: Data, isJson: boolean | undefined, print: (data: Data) => void): void {
   if (isJson) printLine(JSON.stringify(data));
   else print(data);
@@ -106,7 +106,7 @@ export function printNewSite({ name, id, status, domain, url }: CliNewSite): voi
   printFields(fields, 8);
 }
 
-/** `restStatus` is that of the sites for which there was nothing to do. In others something else is going on. */
+/** Skipped sites with `restStatus` needed no change. The others are busy with something else. */
 export function printBulkResults(results: CliBulkResult[], restStatus: "running" | "halted"): void {
   if (results.length === 0) printLine("No sites found.");
   const nothingToDo = restStatus === "running" ? "already running" : "already stopped";

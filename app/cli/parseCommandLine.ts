@@ -1,7 +1,7 @@
 import { parseArgs } from "node:util";
 import { type CommandLine, commands, globalOptions, type Option } from "./commands.ts";
 
-/** A command line that makes no sense. */
+/** The command line is wrong, so the help is shown. */
 export class UsageError extends Error {
   override readonly name = "UsageError";
 }
@@ -10,7 +10,7 @@ interface ParsedCommandLine extends CommandLine {
   options: CommandLine["options"] & { help?: boolean; version?: boolean };
 }
 
-/** The first word that is no option. */
+/** The first word that isn't an option. */
 export function findCommandName(args: string[]): string | undefined {
   return args.find((word) => !word.startsWith("-"));
 }
@@ -55,7 +55,7 @@ function parseWords(args: string[], command: { options?: Record<string, Option>;
     }
     return { options: values as ParsedCommandLine["options"], positionals };
   } catch (error) {
-    // The runtime adds advice that fits none of our commands.
+    // Node adds advice that doesn't fit our commands.
     throw new UsageError((error as Error).message.replace(/ To specify a positional.*/s, ""), { cause: error });
   }
 }

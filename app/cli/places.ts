@@ -6,7 +6,7 @@ export function getUserDataPath(): string {
   return process.env.ORVELWP_USER_DATA_PATH || join(getSettingsFolder(), "Orvel");
 }
 
-/** The edition, as messages name it. */
+/** The name of this edition, for messages. */
 export function getAppName(): string {
   return basename(getUserDataPath());
 }

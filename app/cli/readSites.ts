@@ -37,7 +37,7 @@ export async function getSite(site: string, options: ReadOptions): Promise<CliSi
 }
 
 export function readSitesFromDisk(): CliSite[] {
-  // Without the application no site runs.
+  // While the application is closed, no site runs.
   return readRegistry().map(({ id, name, path, domain }) => ({ id, name, path, domain, status: "halted" }));
 }
 
@@ -75,7 +75,7 @@ function readRegistry(): StoredSite[] {
   const path = join(getUserDataPath(), "sites.json");
   if (!existsSync(path)) return [];
   const entries = Object.values(JSON.parse(readFileSync(path, "utf8")) as Record<string, StoredSite | null>);
-  // People edit the file too. The application deals with their slips when it starts.
+  // People edit this file by hand. The application repairs their mistakes when it starts.
   return entries.filter((entry): entry is StoredSite => typeof entry?.name === "string");
 }
 
@@ -83,7 +83,7 @@ function toFlags({ full }: ReadOptions): { full: true } | undefined {
   return full ? { full } : undefined;
 }
 
-/** Scripts get the sites alone. */
+/** With `--json`, scripts get only the sites. */
 function tellThatAppIsClosed(what: string, { json }: ReadOptions): void {
   if (!json) process.stdout.write(`${getAppName()} is not running - ${what}.\n\n`);
 }

@@ -5,7 +5,7 @@ import { getAppName } from "./places.ts";
 
 const interruptedStatus = 130;
 
-/** Runs WP-CLI for a site, joined to this process's own input and output, and gives its exit status. */
+/** Runs WP-CLI for a site on this process's own input and output, and returns its exit status. */
 export async function runWpCli(site: string, words: string[]): Promise<number> {
   const separator = words.indexOf("--");
   const wpCliArgs = separator < 0 ? [] : words.slice(separator + 1);
@@ -26,7 +26,7 @@ export async function runWpCli(site: string, words: string[]): Promise<number> {
   }
 }
 
-/** The terminal, if there is one, is WP-CLI's until it ends. */
+/** While WP-CLI runs, it has the terminal to itself. */
 async function runJoined(args: string[]): Promise<unknown> {
   const isRaw = isInteractiveTerminal();
   const restoreTerminal = () => {
@@ -50,7 +50,7 @@ async function runJoined(args: string[]): Promise<unknown> {
 async function handOverTerminal(): Promise<void> {
   process.stdin.setRawMode(true);
   if (process.platform === "win32") return;
-  // In this mode a line feed still begins a new line, where an editor only means one line down.
+  // Raw mode still turns "\n" into "\r\n", which breaks editors and pagers.
   const { spawnSync } = await import("node:child_process");
   spawnSync("stty", ["-opost"], { stdio: ["inherit", "ignore", "ignore"] });
 }

@@ -16,7 +16,7 @@ import {
 import { getSite, getSites, type ReadOptions } from "./readSites.ts";
 import { resolveProgressMode, startProgress, stopProgress } from "./spinner.ts";
 
-// Each command prints its result or its failure, and gives the exit status.
+// Each command prints its result or its failure, and returns the exit status.
 
 interface ProgressOptions {
   progress?: boolean;
@@ -125,7 +125,7 @@ async function change(
   }
 }
 
-/** The indicator has gone before anything else is printed. */
+/** Removes the indicator before anything else is printed. */
 async function showProgress<Result>(
   label: string,
   options: Parameters<typeof resolveProgressMode>[0],

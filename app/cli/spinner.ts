@@ -70,7 +70,7 @@ export function setProgressLabel(label: string): void {
   active?.setLabel(label);
 }
 
-/** Nothing else may be printed before. */
+/** Call this before printing anything else. */
 export function stopProgress(): void {
   active?.stop();
   active = undefined;

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { Process, type ProcessOptions } from "../../platform/processes/Process.ts";
 
-/** A server of PHP with the database tool. When it is stopped, its folder goes with it. */
+/** PHP's own web server with the database tool. Stopping it also deletes its folder. */
 export class AdminerProcess extends Process {
   readonly port: number;
   /** For uploads and sessions. */

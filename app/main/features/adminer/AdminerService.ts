@@ -5,7 +5,6 @@ import { setTimeout as delay } from "node:timers/promises";
 import { getPreferredVersions } from "../../../shared/constants/preferredVersions.ts";
 import { SiteServiceRole, SiteServiceType } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
-import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { issueOneTimeKey } from "../../../node/issueOneTimeKey.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
@@ -18,7 +17,7 @@ type Collaborators = Pick<
   Services,
   | "browserManager"
   | "desktopShell"
-  | "orvelLogger"
+  | "errorHandler"
   | "ports"
   | "siteData"
   | "siteProcessManager"
@@ -32,31 +31,30 @@ const startTimeoutMs = 10_000;
 /** Opens the database of a running site in the browser. */
 export class AdminerService {
   readonly #services: Collaborators;
-  readonly #logger: Logger;
   /** The latest server of each site, by the sites' ids. */
   readonly #servers = new Map<string, AdminerProcess>();
 
   constructor(services: Collaborators) {
     this.#services = services;
-    this.#logger = services.orvelLogger.child({ thread: "main", class: "AdminerService" });
   }
 
   listen(): void {
-    const { desktopShell } = this.#services;
-    desktopShell.messages.on("adminer:open", (_event, site: Pick<Site, "id">) => {
-      this.open(site).catch((error: Error) => {
-        this.#logger.error("Unable to open the database.", { error });
-        desktopShell.dialogs.showErrorBox("Uh-oh! Unable to open the database.", error.message);
+    this.#services.desktopShell.messages.on("adminer:open", (_event, site: Pick<Site, "id">) => {
+      this.open(site).catch((error: unknown) => {
+        const { errorHandler, siteProcessManager } = this.#services;
+        const isRunning = siteProcessManager.hasRunningProcess(site);
+        const text = isRunning ? undefined : "Site is not running. Please start it first.";
+        errorHandler.tell({ title: "Uh-oh! Unable to open the database.", text, error });
       });
     });
   }
 
-  /** The site has to run. Its server for the tool starts at the first call and ends with the site. */
+  /** The site has to run. The first call starts a server for the tool, which stops with the site. */
   async open({ id }: Pick<Site, "id">): Promise<void> {
     const { browserManager, siteData, siteQueue } = this.#services;
     const address = await siteQueue.run(id, async () => {
       const latest = this.#servers.get(id);
-      // The site may just have started, with another port for its database.
+      // Read the site here: it may just have started, with another port for its database.
       const { port, folder } = latest?.childProcess ? latest : await this.#startServer(findSite(siteData, id));
       const key = await issueOneTimeKey(join(folder, "keys"));
       return `http://localhost:${port}/?username=root&db=local&key=${key}`;
@@ -67,7 +65,7 @@ export class AdminerService {
   async #startServer(site: Site): Promise<AdminerProcess> {
     const { ports, siteProcessManager } = this.#services;
     const services = this.#findServices(site);
-    // One that has ended by itself may be about to start again.
+    // A server that has crashed may be about to restart by itself.
     await this.#servers.get(site.id)?.stop();
     const port = await ports.getAvailablePort();
     const token = randomInt(1_000_001);
@@ -86,16 +84,16 @@ export class AdminerService {
 
   async #createFolder(prefix: string, token: number): Promise<string> {
     const { tempDir } = this.#services;
-    // A killed application leaves its folder behind. What belongs to somebody else stays.
+    // If the application was killed, its folder is still there. Folders of other users can't be deleted and stay.
     const leftovers = (await readdir(tempDir)).filter((name) => name.startsWith(prefix));
     await Promise.allSettled(leftovers.map((name) => rm(join(tempDir, name), { recursive: true })));
     const folder = getSafePath(join(tempDir, `${prefix}${token}`));
-    // Fails when somebody else has it already.
+    // Fails when the folder exists, since it may belong to somebody else.
     await mkdir(folder, { mode: 0o700 });
     return folder;
   }
 
-  /** The tool does not run on the site's own PHP, which may be too old for it. */
+  /** The tool runs on the PHP that new sites get, since the site's own may be too old for it. */
   #findServices(site: Site): { php: PhpService; database: VuzererorService } {
     const { vuzererorServices } = this.#services;
     const { binVersion: version } = getPreferredVersions().php;
@@ -108,7 +106,7 @@ export class AdminerService {
   }
 }
 
-/** A browser that comes too early shows an error and stays there. */
+/** If the browser opened too early, it would show an error and stay there. */
 async function whenAnswering(server: AdminerProcess): Promise<void> {
   const signal = AbortSignal.timeout(startTimeoutMs);
   while (!(await fetch(`http://127.0.0.1:${server.port}/`, { signal }).catch(() => null))) {

@@ -7,7 +7,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import type { ProcessOptions } from "../../platform/processes/Process.ts";
 import type { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
 
-/** What packages of PHP add to a service. */
+/** What PHP packages have on top of other services. */
 export interface PhpService extends VuzererorService {
   extensionsDir: Record<string, string>;
   vuzererorServicePlatform?: string;
@@ -22,7 +22,9 @@ interface Surroundings {
   token: number;
 }
 
-/** PHP's own server, which serves `index.php` of the tool. What that needs to sign in stands in its environment. */
+/**
+ * PHP's own web server, which serves the tool's `index.php`. The tool reads its database login from the environment.
+ */
 export function describeAdminerServer({ site, php, database, port, folder, token }: Surroundings): ProcessOptions {
   const settings = [
     "memory_limit=1G",
@@ -39,7 +41,7 @@ export function describeAdminerServer({ site, php, database, port, folder, token
     args: ["-S", `127.0.0.1:${port}`, ...settings.flatMap((setting) => ["-d", setting])],
     env: {
       ...php.env,
-      // By itself it answers one request at a time, and an export can take minutes.
+      // By default the server answers one request at a time, and an export can take minutes.
       PHP_CLI_SERVER_WORKERS: "4",
       DB_HOST: process.platform === "win32" ? `127.0.0.1:${database.port}` : `:${database.socket}`,
       DB_USER: siteDatabaseAccess.user,
@@ -62,7 +64,7 @@ function listExtensions({ extensionsDir, vuzererorServicePlatform = "win32" }: S
   return ["php_mysqli.dll", "php_pdo_mysql.dll"].map((name) => `extension=${quote(`${folder}/${name}`)}`);
 }
 
-/** As the value of a setting. */
+/** For the value of a PHP setting. */
 function quote(path: string): string {
   const safePath = getSafePath(path);
   const withSlashes = process.platform === "win32" ? safePath.replaceAll("\\", "/") : safePath;

@@ -2,7 +2,7 @@ import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import { signalTree } from "../../platform/processes/processTree.ts";
 import type { PipeSession, SessionEnd } from "./commandSessions.ts";
 
-/** A program on ordinary pipes, which leads a process group of its own. */
+/** A program on ordinary pipes, in a process group of its own. */
 export class ChildProcessSession implements PipeSession {
   readonly #child: ChildProcessWithoutNullStreams;
   readonly #end = Promise.withResolvers<SessionEnd>();
@@ -11,7 +11,7 @@ export class ChildProcessSession implements PipeSession {
   constructor(child: ChildProcessWithoutNullStreams) {
     this.#child = child;
     child.on("error", () => this.#end.resolve({ exitCode: 1 }));
-    // Unlike "exit" this event comes when all output has been read.
+    // Unlike "exit", this event comes after all output has been read.
     child.on("close", (code, signal) => {
       this.#hasEnded = true;
       this.#end.resolve(signal ? { exitCode: 1, signal: 1 } : { exitCode: code ?? 0 });
@@ -26,7 +26,7 @@ export class ChildProcessSession implements PipeSession {
 
   onStderr(callback: (data: Buffer) => void): void {
     this.#child.stderr.on("data", callback);
-    // A program that isn't there shows only after the start.
+    // A missing program is reported only after the start.
     this.#child.on("error", ({ message }) => callback(Buffer.from(`Failed to start WP-CLI: ${message}\n`)));
   }
 
@@ -56,7 +56,7 @@ export class ChildProcessSession implements PipeSession {
   kill(): void {
     const { pid } = this.#child;
     if (pid === undefined || this.#hasEnded) return;
-    // Nobody reads any more, and the end is reported only after the last output.
+    // Nobody reads the output any more, but the program's end is reported only when all of it has been read.
     this.resume();
     signalTree(pid, "SIGTERM");
   }

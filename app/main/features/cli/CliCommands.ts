@@ -9,10 +9,10 @@ import { toCliSite, toCliSiteDetail } from "./toCliSite.ts";
 export type CommandCollaborators = Pick<Services, "siteData" | "siteProcessManager" | "siteQueue"> &
   CreateSiteCollaborators;
 
-/** In all others but "running" something is at work on the site, and its servers must not end under it. */
+/** In any other status but "running", something is working on the site and needs its servers. */
 const startableStatuses: SiteStatus[] = ["halted", "stalled", "provisioning_error", "wordpress_install_error"];
 
-/** The commands that have one answer. They do what the same buttons in the window do. */
+/** The commands with a single answer. They do the same as the buttons in the window. */
 export class CliCommands {
   readonly #services: CommandCollaborators;
 
@@ -53,7 +53,7 @@ export class CliCommands {
     }
   }
 
-  /** By its name, or else by its id. */
+  /** Looks for the name first, then for the id. */
   resolveSite(nameOrId: string | undefined): Site {
     if (!nameOrId) throw new Error("A site name is required.");
     const sites = Object.values(this.#services.siteData.getSites());
@@ -68,7 +68,7 @@ export class CliCommands {
     return Object.values(siteData.getSites()).map((site) => describe(site, statuses[site.id] ?? "halted", flags));
   }
 
-  /** Waits for its turn. Some work on a site takes none and shows only in the site's status. */
+  /** Waits for its turn. Some operations don't use the queue, and only the site's status shows them. */
   async #change(site: Site, change: (status: SiteStatus) => Promise<void>): Promise<void> {
     const { siteProcessManager, siteQueue } = this.#services;
     await siteQueue.run(site.id, async () => {

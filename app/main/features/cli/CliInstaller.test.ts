@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getLogger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { Env } from "../../platform/env.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { CliInstaller } from "./CliInstaller.ts";
 
 const templatePath = join(import.meta.dirname, "..", "..", "..", "cli", "orvel-cli.sh");
@@ -16,7 +16,7 @@ let installer: CliInstaller;
 const track = vi.fn<(status?: string) => void>();
 
 beforeEach(() => {
-  // A home whose name would change a script into which it is put as it stands.
+  // A home folder whose name would break a script if it were not escaped.
   home = join(mkdtempSync(join(tmpdir(), "orvel-install-")), '$HOME `id` $& "it\'s" 100% \\ é');
   const appPath = join(home, "app");
   mkdirSync(join(appPath, "cli"), { recursive: true });
@@ -25,10 +25,11 @@ beforeEach(() => {
   symlinkSync(process.execPath, join(home, "node"));
   processContext.shellPaths = { appPath, resourcesPath: home, userDataPath: join(home, "Orvel") };
   vi.stubEnv("SHELL", "/bin/bash");
-  installer = new CliInstaller(
-    { env: { userHome: home, shellExecutablePath: join(home, "node") } as Env, orvelLogger: getLogger({}) },
-    { trackEventWithStatus: () => track },
-  );
+  installer = new CliInstaller({
+    analyticsV2: { trackEventWithStatus: () => track },
+    env: { userHome: home, shellExecutablePath: join(home, "node") },
+    orvelLogger: getLogger({}),
+  } as unknown as Services);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -45,7 +46,7 @@ test("the installed command runs the client wherever it all lies, also through l
   const output = execFileSync(join(home, "second"), ["list", "a  b", "$c"], { encoding: "utf8" });
   expect(JSON.parse(output)).toEqual([join(home, "Orvel"), "list", "a  b", "$c"]);
 
-  // As a new terminal finds it.
+  // The way a new terminal finds it.
   const profile = join(home, ".bashrc");
   const found = execFileSync("/bin/bash", ["-c", '. "$0"; command -v orvelwp', profile], { encoding: "utf8" });
   expect(found).toBe(`${join(installPath, "orvelwp")}\n`);

@@ -4,16 +4,17 @@ import { delimiter, join, resolve } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { addToShellProfile, removeFromShellProfiles } from "./shellProfiles.ts";
 import { addToWindowsPath, removeFromWindowsPath } from "./windowsPath.ts";
 
+type Collaborators = Pick<Services, "analyticsV2" | "env" | "orvelLogger">;
+
 export interface CliInstallInfo {
   installed: boolean;
   installPath: string;
-  /** As this process sees it: a search path that has just changed shows only after the next login. */
+  /** As this process sees it. A change of the search path shows only after the next login. */
   onPath: boolean;
 }
 
@@ -23,17 +24,12 @@ const launcherName = isWindows ? "orvelwp.bat" : "orvelwp";
 
 /** Puts the command `orvelwp` on the user's machine and takes it away again. */
 export class CliInstaller {
-  readonly #env: Services["env"];
+  readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
 
-  constructor(
-    { env, orvelLogger }: Pick<Services, "env" | "orvelLogger">,
-    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
-  ) {
-    this.#env = env;
-    this.#analytics = analytics;
-    this.#logger = orvelLogger.child({ thread: "main", class: "CliInstaller" });
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "CliInstaller" });
   }
 
   getInfo(): CliInstallInfo {
@@ -53,7 +49,7 @@ export class CliInstaller {
       await mkdir(installPath, { recursive: true });
       replaceFile(join(installPath, launcherName), launcher, { mode: 0o700 });
       if (isWindows) await addToWindowsPath(installPath, this.#logger);
-      else addToShellProfile(installPath, this.#env.userHome, this.#logger);
+      else addToShellProfile(installPath, this.#services.env.userHome, this.#logger);
       this.#logger.verbose(`Installed Orvel CLI to ${installPath}`);
     });
   }
@@ -62,13 +58,13 @@ export class CliInstaller {
     return this.#track("v2_cli_uninstall", async (installPath) => {
       await rm(installPath, { recursive: true, force: true });
       if (isWindows) await removeFromWindowsPath(installPath, this.#logger);
-      else removeFromShellProfiles(installPath, this.#env.userHome, this.#logger);
+      else removeFromShellProfiles(installPath, this.#services.env.userHome, this.#logger);
       this.#logger.verbose(`Removed Orvel CLI from ${installPath}`);
     });
   }
 
   async #track(event: string, change: (installPath: string) => Promise<void>): Promise<CliInstallInfo> {
-    const track = this.#analytics.trackEventWithStatus(event);
+    const track = this.#services.analyticsV2.trackEventWithStatus(event);
     track("start");
     try {
       await change(this.getInfo().installPath);
@@ -80,14 +76,17 @@ export class CliInstaller {
     }
   }
 
-  /** Its template tells an installed launcher from itself by the second occurrence of each mark, which stays. */
+  /**
+   * Only the first occurrence of each placeholder is replaced. The launcher compares with the second one to see whether
+   * it is installed.
+   */
   async #createLauncher(): Promise<string> {
     const clientFolder = join(processContext.shellPaths!.appPath, "cli");
     const templatePath = join(clientFolder, templateName);
     if (!existsSync(templatePath)) throw new Error(`Could not find the CLI launcher to install at ${clientFolder}.`);
     const quote = (path: string) => (isWindows ? path.replaceAll("%", "%%") : escapeDoubleQuoted(path));
     return (await readFile(templatePath, "utf8"))
-      .replace("__ORVELWP_APP_BINARY__", () => quote(this.#env.shellExecutablePath))
+      .replace("__ORVELWP_APP_BINARY__", () => quote(this.#services.env.shellExecutablePath))
       .replace("__ORVELWP_CLI_SCRIPT__", () => quote(join(clientFolder, "orvelwp.js")));
   }
 }

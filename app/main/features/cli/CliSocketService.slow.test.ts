@@ -6,6 +6,7 @@ import { text } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readLines } from "../../../shared/cli/NdjsonBuffer.ts";
+import { execPromise } from "../../../node/commands/execPromise.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { NodePtyService } from "./NodePtyService.ts";
 import { CliHost } from "./testing/CliHost.ts";
@@ -118,6 +119,11 @@ test("start and stop reach the sites for which that makes sense; the others are 
   host.statuses["site-1"] = "running";
   expect(await ask("start-all")).toMatchObject({ ok: true });
   expect(host.changes).toHaveLength(4);
+});
+
+test("of a program that fails, a client reads its reason and not its command line", async () => {
+  host.change = () => execPromise("/bin/sh", ["-c", "echo 'Error: No port.' >&2; exit 1 # secret"]);
+  expect(await ask("start", ["Shop"])).toEqual({ ok: false, error: "Error: No port." });
 });
 
 test("usage events tell what ran and how it ended, but nothing that the user has typed", async () => {

@@ -3,8 +3,8 @@ import { createServer, type Server, type Socket } from "node:net";
 import { readLines } from "../../../shared/cli/NdjsonBuffer.ts";
 import type { CliReply } from "../../../shared/cli/records.ts";
 import type { Logger } from "../../../shared/logging.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { isSameSecret } from "../../../node/isSameSecret.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { CliCommands, type CommandCollaborators } from "./CliCommands.ts";
 import type { PipeSession, TerminalSession } from "./commandSessions.ts";
@@ -12,7 +12,8 @@ import { CliCommandError } from "./errors/CliCommandError.ts";
 import { joinSession } from "./joinSession.ts";
 import { openCliSocket } from "./openCliSocket.ts";
 
-type Collaborators = CommandCollaborators & Pick<Services, "orvelLogger" | "processService" | "ptyService" | "tempDir">;
+type Collaborators = CommandCollaborators &
+  Pick<Services, "analyticsV2" | "orvelLogger" | "processService" | "ptyService" | "tempDir">;
 
 interface Request {
   cmd: string;
@@ -20,7 +21,7 @@ interface Request {
   flags: Record<string, unknown>;
 }
 
-/** What became of a request: the last line that the client gets, and what usage analytics hear. */
+/** How a request ended: the last line for the client, and the facts for the usage event. */
 interface Outcome {
   answer: CliReply | { type: "done"; exitCode: number };
   exitCode: number;
@@ -30,21 +31,19 @@ interface Outcome {
 
 const recordName = "cli-connection-info";
 const bulkCommands = ["list", "start-all", "stop-all"];
-/** All others can hold what the user has typed. */
+/** Other flags may contain what the user has typed. */
 const recordedFlags = ["all", "full"];
 
 /** Answers the command-line client. */
 export class CliSocketService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEvent">;
   readonly #commands: CliCommands;
   readonly #connections = new Set<Socket>();
   #server: Server | undefined;
 
-  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEvent"> = analyticsV2) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
     this.#commands = new CliCommands(services);
     this.#logger = services.orvelLogger.child({ thread: "main", class: "CliSocketService" });
   }
@@ -53,7 +52,7 @@ export class CliSocketService {
   async start(): Promise<void> {
     if (this.#server) throw new Error("CLI socket server already started.");
     const token = chooseToken();
-    // A script that has sent its request may close its side and still wait for the answer.
+    // A script may close its side after the request and still wait for the answer.
     const server = createServer({ allowHalfOpen: true }, (connection) => void this.#serve(connection, token));
     this.#server = server;
     const logError = (error: unknown) => this.#logger.error("CLI socket server error", { error });
@@ -80,7 +79,7 @@ export class CliSocketService {
     await new Promise<void>((resolve, reject) => server.close((error) => (error ? reject(error) : resolve())));
   }
 
-  /** Whoever still waits for an answer learns that the application has gone. */
+  /** Clients that still wait for an answer see the connection close. */
   async onDestroy(): Promise<void> {
     const stopped = this.stop();
     for (const connection of this.#connections) connection.destroy();
@@ -97,7 +96,7 @@ export class CliSocketService {
       const answer = line === undefined ? undefined : await this.#answer(line, token, connection, lines);
       if (answer) connection.write(`${JSON.stringify(answer)}\n`);
       connection.end();
-      // To the client, a connection that closes over unread input is a broken one.
+      // If we closed with unread input, the client would see a broken connection.
       while (!(await lines.next()).done);
     } catch {
       // Only reading fails here, and that is logged above.
@@ -129,13 +128,13 @@ export class CliSocketService {
       const result = await this.#commands.run(cmd, args, flags);
       return { answer: { ok: true, data: result }, exitCode: 0, result };
     } catch (error) {
-      const errorMessage = getMessage(error) || "Unknown error.";
+      const errorMessage = describeReason(error) || "Unknown error.";
       const details = error instanceof CliCommandError ? error.details : undefined;
       return { answer: { ok: false, error: errorMessage, details }, exitCode: 1, errorMessage };
     }
   }
 
-  /** Runs WP-CLI. The client gets its output from here, and the answer at its end. */
+  /** Runs WP-CLI. The output goes straight to the client, the answer follows when it ends. */
   async #stream(request: Request, connection: Socket, lines: AsyncIterable<string>): Promise<Outcome> {
     try {
       const session = await this.#startCliSession(request);
@@ -143,7 +142,7 @@ export class CliSocketService {
       return { answer: { type: "done", exitCode }, exitCode };
     } catch (error) {
       this.#logger.error("CLI stream failed", { error });
-      const errorMessage = getMessage(error) || "Failed to run the WP-CLI command.";
+      const errorMessage = describeReason(error) || "Failed to run the WP-CLI command.";
       return { answer: { ok: false, error: errorMessage }, exitCode: 1, errorMessage };
     }
   }
@@ -154,7 +153,7 @@ export class CliSocketService {
     if (siteProcessManager.getSiteStatus(site) !== "running") {
       throw new Error(`Site "${site.name}" is not running. Start it first with: orvelwp start "${site.name}"`);
     }
-    // The user's own commands see the site as it is. Left out, both would be skipped.
+    // By default plugins and themes are skipped, but the user's own commands should see the site as it is.
     const descriptor = wpCli.buildSpawnDescriptor(site, wpCliArgs, { skipPlugins: false, skipThemes: false });
     if (flags.tty === false) return processService.spawn(descriptor);
     const toSize = (value: unknown, standard: number) => (typeof value === "number" ? value : standard);
@@ -163,7 +162,7 @@ export class CliSocketService {
 
   #trackCommandRun({ cmd, flags }: Request, { exitCode, result, errorMessage }: Outcome, durationMs: number): void {
     const isBulk = bulkCommands.includes(cmd);
-    this.#analytics.trackEvent("v2_cli_command_run", {
+    this.#services.analyticsV2.trackEvent("v2_cli_command_run", {
       command: cmd,
       command_scope: isBulk ? "bulk" : "single",
       site_count: Array.isArray(result) ? result.length : isBulk ? 0 : 1,
@@ -176,7 +175,7 @@ export class CliSocketService {
   }
 }
 
-/** Development tools can bring their own; otherwise it is new at each start. */
+/** New at each start, unless a development tool has set one. */
 function chooseToken(): string {
   const given = process.env.NODE_ENV !== "production" && process.env.CLI_AUTH_TOKEN;
   return given || randomBytes(96).toString("base64");
@@ -196,8 +195,4 @@ function cleanRequest({ cmd, args, flags }: NonNullable<ReturnType<typeof parseR
     args: Array.isArray(args) ? args.map(String) : [],
     flags: Object(flags) as Record<string, unknown>,
   };
-}
-
-function getMessage(error: unknown): string | undefined {
-  return error instanceof Error ? error.message : undefined;
 }

@@ -5,7 +5,7 @@ import type { WpCliSpawnDescriptor } from "../../sites/wordpress/WpCliService.ts
 import { ChildProcessSession } from "./ChildProcessSession.ts";
 import type { IProcessService, PipeSession } from "./commandSessions.ts";
 
-/** Runs WP-CLI on pipes, for scripts: its output has no colours then, and errors stay apart. */
+/** Runs WP-CLI on pipes, for scripts: without colours, and with errors kept apart from the output. */
 export class NodeProcessService implements IProcessService {
   readonly #logger: Logger;
 

@@ -13,7 +13,7 @@ export class NodePtyService implements IPtyService {
 
   async spawn({ command, args, ...options }: TerminalDescriptor): Promise<TerminalSession> {
     try {
-      // Few people ever need it.
+      // Loaded late, since few people ever need it.
       const { spawn } = await import("@lydell/node-pty");
       return new PtySession(spawn(command, args, { ...options, name: "xterm-256color", encoding: null }));
     } catch (error) {

@@ -7,7 +7,7 @@ export class PtySession implements TerminalSession {
   readonly #terminal: IPty;
   #hasEnded = false;
 
-  /** The terminal has to have no encoding, so that it gives and takes bytes. */
+  /** The terminal must be created with `encoding: null`, so that it works with bytes. */
   constructor(terminal: IPty) {
     this.#terminal = terminal;
     terminal.onExit(() => {
@@ -21,7 +21,7 @@ export class PtySession implements TerminalSession {
   }
 
   onExit(callback: (end: SessionEnd) => void): void {
-    // After a signal the code would be that of success.
+    // After a signal, `exitCode` is 0.
     this.#terminal.onExit(({ exitCode, signal }) => callback(signal ? { exitCode: 1, signal } : { exitCode }));
   }
 
@@ -30,7 +30,7 @@ export class PtySession implements TerminalSession {
     return Promise.resolve();
   }
 
-  /** A terminal has no end of its input: the key for it arrives as any other key. */
+  /** A terminal's input has no end. Ctrl-D arrives like any other key. */
   endInput(): void {}
 
   pause(): void {
@@ -43,15 +43,15 @@ export class PtySession implements TerminalSession {
 
   kill(): void {
     if (this.#hasEnded) return;
-    // Nobody reads any more, and the end is reported only after the last output.
+    // Nobody reads the output any more, but the program's end is reported only when all of it has been read.
     this.#terminal.resume();
     this.#terminal.kill();
   }
 }
 
 /**
- * The library closes a terminal 200 ms after its program has ended, with all that was not read by then. A reader that
- * is slow just then still gets it.
+ * The library closes a terminal 200 ms after its program has ended, and drops what was not read by then. This waits for
+ * slow readers.
  */
 function keepUnreadOutput(terminal: IPty): void {
   const { _socket: socket } = terminal as IPty & { _socket: ReadStream };

@@ -13,12 +13,12 @@ export interface SessionEnd {
 /** A running program whose input and output belong to one client. */
 export interface ICommandSession {
   onExit(callback: (end: SessionEnd) => void): void;
-  /** Done when the program takes more. What it reads no longer is dropped. */
+  /** Done when the program can take more. Input is dropped once the program has stopped reading. */
   write(data: Buffer): Promise<void>;
   endInput(): void;
   pause(): void;
   resume(): void;
-  /** Ends the program with all that it has started. */
+  /** Ends the program and everything that it has started. */
   kill(): void;
 }
 

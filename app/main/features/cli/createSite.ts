@@ -18,7 +18,7 @@ export type CreateSiteCollaborators = Pick<
   "addSite" | "siteData" | "userData" | "vuzererorServices" | "wordpressAPIService" | "wpCli"
 >;
 
-/** Creates a site as the window does, where and with what the user's defaults say. */
+/** Creates a site as the window does, with the user's defaults for all that isn't given. */
 export async function createSite(
   argument: string | undefined,
   givenFlags: Record<string, unknown>,
@@ -64,7 +64,7 @@ export async function createSite(
   return { id, name, domain, url, status: "running" };
 }
 
-/** A flag that is no text can't be right. As text it is refused with the choices that there are. */
+/** Flags should be text. Others are turned into text, so that the check refuses them and lists the valid choices. */
 function readFlags(given: Record<string, unknown>): NewSiteFlags {
   const flags = newSiteFlagNames.map((name) => {
     const value = given[name] ?? "";
@@ -93,7 +93,7 @@ function pick(characters: string, count: number): string {
   return Array.from({ length: count }, () => characters[randomInt(characters.length)]).join("");
 }
 
-/** With these members of its record, the site can be entered without a password. */
+/** With these fields in its record, people can open the site's dashboard without a password. */
 function toOneClickAdmin(answer: string, siteName: string, adminUsername: string): Partial<SiteJSON> {
   const created = `Site "${siteName}" was created, but`;
   if (!answer) throw new Error(`${created} one-click admin could not be enabled.`);

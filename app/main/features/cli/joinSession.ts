@@ -5,8 +5,8 @@ import type { PipeSession, SessionEnd, TerminalSession } from "./commandSessions
 const signOfLifeMs = 1000;
 
 /**
- * Joins a program to a client until the program has ended, and gives its exit code. A client that goes away takes the
- * program with it. Each side is read only as fast as the other one takes it.
+ * Connects a program to a client until the program ends, and returns its exit code. If the client leaves, the program is
+ * ended too. Each side is read only as fast as the other one takes it.
  */
 export async function joinSession(
   session: PipeSession | TerminalSession,
@@ -18,7 +18,7 @@ export async function joinSession(
     const frames = new ByteFrames(type);
     outputs.push(frames);
     return (data: Buffer) => {
-      // A program whose client has left ends only when all its output has been read.
+      // Without a client, keep reading: the program can't end until all its output has been read.
       if (!connection.write(frames.encode(data)) && !connection.destroyed) session.pause();
     };
   };
@@ -36,7 +36,7 @@ export async function joinSession(
       session.onStdout(relay("stdout"));
       session.onStderr(relay("stderr"));
     }
-    // The input goes on until the client has left, perhaps before the program was there.
+    // Input ends when the client leaves, which may have happened before the program started.
     forwardInput(session, connection, lines).then(separate, separate);
     const { exitCode } = await end;
     for (const frames of outputs) connection.write(frames.end());
@@ -55,14 +55,15 @@ async function forwardInput(
     const frame = parseFrame(line);
     if (frame?.type === "stdin-end") session.endInput();
     if (!isInput(frame)) continue;
-    // Nothing more is read from the client until the program takes this, so only writing shows that it has gone.
+    // Nothing is read from the client until the program has taken this, so only a failed write shows that the client
+    // left.
     const signsOfLife = setInterval(() => connection.write('{"type":"waiting"}\n'), signOfLifeMs);
     await session.write(readBytes(frame));
     clearInterval(signsOfLife);
   }
 }
 
-/** Later clients may send more than this application knows. */
+/** Newer clients may send frames that this version doesn't know. */
 function parseFrame(line: string): Partial<Record<keyof ByteFrame, unknown>> | undefined {
   try {
     return Object(JSON.parse(line)) as object;

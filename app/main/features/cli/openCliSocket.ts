@@ -13,7 +13,9 @@ interface Surroundings {
 
 const isWindows = process.platform === "win32";
 
-/** Lets the server listen where only this user can reach it, and gives the path. Clients read it from a record. */
+/**
+ * Makes the server listen on a socket that only this user can reach. Returns its path, which clients find in a record.
+ */
 export async function openCliSocket(server: Server, { tempDir, logger }: Surroundings): Promise<string> {
   const toPath = (name: string) => (isWindows ? `\\\\.\\pipe\\${name}` : join(tempDir, `${name}.sock`));
   const commonPath = toPath("orvel-cli");
@@ -23,7 +25,7 @@ export async function openCliSocket(server: Server, { tempDir, logger }: Surroun
   } catch (error) {
     if (!hasCode(error, "EADDRINUSE")) throw error;
   }
-  // Another user has the common place, or another edition that runs. A name that they could guess would be taken too.
+  // Another user or another running edition has the usual place. A random name, so that nobody can take it first.
   return await listenAt(server, toPath(`orvel-cli-${randomBytes(6).toString("hex")}`), logger);
 }
 
@@ -43,7 +45,7 @@ async function listenAt(server: Server, path: string, logger: Logger): Promise<s
   return path;
 }
 
-/** A socket outlives an application that was killed, and nobody can listen where one lies. */
+/** A killed application leaves its socket behind, and nobody can listen there until it is deleted. */
 async function removeStaleSockets(folder: string, logger: Logger): Promise<void> {
   try {
     for (const name of readdirSync(folder)) {

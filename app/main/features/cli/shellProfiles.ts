@@ -24,7 +24,7 @@ export function addToShellProfile(folder: string, homePath: string, logger: Logg
   }
 }
 
-/** Takes the line out wherever it stands, also when the user has another shell by now. */
+/** Removes the line from all profiles, since the user may have changed shells. */
 export function removeFromShellProfiles(folder: string, homePath: string, logger: Logger): void {
   for (const name of allProfiles) {
     const path = join(homePath, name);
@@ -55,19 +55,19 @@ function getProfiles(homePath: string): string[] {
   return [hasOnlyProfile ? ".profile" : ".bash_profile", ".bashrc"];
 }
 
-/** In the form in which lines are read here. */
+/** In the encoding of `readLines`. */
 function getPathLine(folder: string, profile: string): string {
   const path = `"${escapeDoubleQuoted(folder)}"`;
   const line = profile === fishProfile ? `fish_add_path ${path}` : `export PATH=${path}:$PATH`;
   return Buffer.from(line).toString("latin1");
 }
 
-/** One character a byte, so that a profile in any encoding stays as it is. */
+/** Each byte becomes one character, so a profile in any encoding comes back unchanged. */
 function readLines(path: string): string[] {
   return readFileSync(path, "latin1").split("\n");
 }
 
-/** The empty line before it came with it. */
+/** Also removes the empty line before it, which was added with it. */
 function removeLine(lines: string[], line: string): string[] {
   return lines.filter((each, index) => each !== line && !(each === "" && lines[index + 1] === line));
 }

@@ -9,8 +9,8 @@ import { CliValidationError } from "./errors/CliValidationError.ts";
 type Collaborators = Pick<Services, "vuzererorServices" | "wordpressAPIService">;
 
 /**
- * Refuses choices that can't be had, before anything is created. An empty flag was not given. Nothing is looked up for
- * a site without choices.
+ * Refuses choices that aren't available, before anything is created. Empty flags count as not given, and only given ones
+ * are looked up.
  */
 export async function validateNewSiteFlags(flags: NewSiteFlags, services: Collaborators): Promise<void> {
   checkMultisite(flags.multisite);
@@ -64,7 +64,7 @@ async function checkService(
 
 async function checkLanguage(language: string, { wordpressAPIService }: Collaborators): Promise<void> {
   const available = (await wordpressAPIService.getWordpressTranslations()).map(({ value }) => value);
-  // English alone means that the list could not be fetched. Sites can be created without a network.
+  // If there is only English, the list could not be fetched. People can create sites offline.
   if (available.length > 1 && !available.includes(language)) {
     refuse("language", language, `Language "${language}" is not available.`, available);
   }

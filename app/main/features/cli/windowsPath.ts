@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import { execPromise } from "../../../node/commands/execPromise.ts";
 
-// The folder reaches the scripts only through their environment, so that no character of it can change them.
+// The scripts get the folder through the environment, so that no character in it can change them.
 
 const addScript = `
 $folder = $env:ORVELWP_INSTALL_PATH
@@ -31,7 +31,7 @@ export async function removeFromWindowsPath(folder: string, logger: Logger): Pro
   );
 }
 
-/** Not looked up on the search path, where another program of this name could stand before it. */
+/** Uses the full path: on the search path, another program of this name could come first. */
 async function runScript(script: string, folder: string): Promise<void> {
   const { SystemRoot = "C:\\Windows" } = process.env;
   const powershell = join(SystemRoot, "System32", "WindowsPowerShell", "v1.0", "powershell.exe");

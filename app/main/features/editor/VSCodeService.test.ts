@@ -14,7 +14,7 @@ let messages: Messages;
 let isInstalled: () => unknown;
 const logger = { info: vi.fn<(message: string) => void>(), error: vi.fn<(message: string) => void>() };
 
-/** A program that keeps how it was called last. */
+/** A fake program that writes down its arguments. */
 const install = (name: string, end = "") =>
   writeFileSync(
     join(folder, "bin", name),

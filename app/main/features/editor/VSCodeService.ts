@@ -38,14 +38,14 @@ export class VSCodeService {
     );
   }
 
-  /** Does nothing without the editor. Done when the editor is told, not when it is open. */
+  /** Does nothing when the editor isn't installed. Doesn't wait until it is open. */
   async openInVsCode(projectDir: string): Promise<void> {
     if (!(await this.isInstalled())) return;
     const folder = resolve(formatHomePath(projectDir));
     const webRoot = join(folder, "app", "public");
     const isMacOs = process.platform === "darwin";
     const macOsArguments = ["-n", "-b", "com.microsoft.VSCode", "--args", webRoot];
-    // The editor's own terminals inherit it, and what runs there is no part of the application.
+    // The editor's terminals inherit this, and what people run there is not part of this application.
     const env = { ...process.env, NODE_ENV: undefined, NODE_COMPILE_CACHE: undefined };
     const opening = isMacOs ? execPromise("open", macOsArguments, { env }) : runCode(["-n", webRoot], { env });
     opening.then(
@@ -57,6 +57,6 @@ export class VSCodeService {
 
 function runCode(args: string[], options?: ExecFileOptions): Promise<string> {
   if (process.platform !== "win32") return execPromise("code", args, options);
-  // There the command is a batch file, which only the command interpreter can run.
+  // On Windows `code` is a batch file, which only the command interpreter can run.
   return execPromise(["code", ...args.map(cmdEscape)].join(" "), [], { ...options, shell: true });
 }

@@ -16,7 +16,7 @@ beforeEach(() => {
   fixture = new SiteFixture();
   for (const list of [stages, notifications]) list.length = 0;
   programs = { mysqldump: "/mysqldump" };
-  // Writes its job into the archive. The filter says how it ends.
+  // Writes its job into the archive, and exits with the code that the filter holds.
   const workerPath = join(fixture.folder, "worker.mjs");
   fixture.write({
     [join(fixture.folder, "home", "notes")]: "",
@@ -30,14 +30,15 @@ beforeEach(() => {
   fixture.messages.on("updateSiteMessage", (_event, _siteId, message) => (siteMessage = message));
   fixture.messages.on("goToRoute", (_event, route: string) => fixture.news.push(route));
   const services = Object.create(fixture.services, {
-    siteProcessManager: { value: { getSiteStatus: () => "halted" } },
+    analyticsV2: {
+      value: {
+        trackEventWithStatus: (event: string, properties?: object) => (stage?: string) =>
+          void stages.push(`${event} ${stage} ${JSON.stringify(properties)}`),
+      },
+    },
     vuzererorServices: { value: { getSiteServiceByRole: () => ({ bin: programs, configPath: "/config" }) } },
   }) as Services;
-  const analytics = {
-    trackEventWithStatus: (event: string, properties?: object) => (stage?: string) =>
-      void stages.push(`${event} ${stage} ${JSON.stringify(properties)}`),
-  };
-  service = new ExportSiteService(services, analytics, workerPath);
+  service = new ExportSiteService(services, workerPath);
 });
 afterEach(() => {
   vi.unstubAllEnvs();

@@ -3,13 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { ImporterSettings, Importers, ImporterServices } from "./importers.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";
 
 let fixture: SiteFixture;
 let service: ImportSiteService;
-/** What an importer does, and what it was given. */
+/** Stands in for all importers, and gets the name and the settings of the one that was picked. */
 const runImporter = vi.fn<(name: string, settings: ImporterSettings) => Site>();
 const stages: string[] = [];
 const toasts: unknown[] = [];
@@ -19,7 +20,7 @@ beforeEach(() => {
   for (const list of [stages, toasts]) list.length = 0;
   runImporter.mockReset().mockImplementation((_name, { site }) => new Site({ ...site, id: "new", services: {} }));
   fixture.messages.on("showToast", (_event, toast) => toasts.push(toast));
-  const analytics = {
+  const analyticsV2 = {
     trackEventWithStatus: (event: string, properties?: object) => (stage?: string) =>
       void stages.push(`${event} ${stage} ${Object.values(properties!).join()}`),
   };
@@ -33,7 +34,8 @@ beforeEach(() => {
     };
   const names = ["ImporterGeneric", "ImporterOrvelSiteBackup", "ImporterConnectV2", "ImporterVel"];
   const importers = Object.fromEntries(names.map((name) => [name, createImporter(name)])) as unknown as Importers;
-  service = new ImportSiteService(fixture.services, analytics, importers);
+  const services = Object.create(fixture.services, { analyticsV2: { value: analyticsV2 } }) as Services;
+  service = new ImportSiteService(services, importers);
 });
 afterEach(() => fixture.close());
 

@@ -2,8 +2,8 @@ import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import {
   importerNames,
   type Importer,
@@ -14,7 +14,7 @@ import {
   type PullImporter,
 } from "./importers.ts";
 
-/** A site on the older hosting platform, as far as its import needs it. */
+/** The part of a site on the older hosting platform that its import needs. */
 interface RemoteSite {
   primary_domain_url: string;
   wordpress: {
@@ -31,20 +31,14 @@ interface RemoteSite {
 const backupSources = ["create_site_flow", "connect_tab", "site_backups_tab"];
 const backupProviders = ["dropbox", "googleDrive"];
 
-/** Hands archives to the importers that know them, and tells the user how it has ended. */
+/** Picks the importer for an archive, and tells the user how the import went. */
 export class ImportSiteService {
   readonly #services: ImporterServices;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
   readonly #importers: Partial<Importers>;
 
-  constructor(
-    services: ImporterServices,
-    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
-    knownImporters: Partial<Importers> = importers,
-  ) {
+  constructor(services: ImporterServices, knownImporters = importers) {
     this.#services = services;
-    this.#analytics = analytics;
     this.#importers = knownImporters;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
   }
@@ -56,7 +50,7 @@ export class ImportSiteService {
     );
   }
 
-  /** Gives the new site. There is none when the user has cancelled the import or has been told that it failed. */
+  /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
   async run(settings: ImportSiteSettings): Promise<Site | undefined> {
     const { sendIPCEvent, siteData } = this.#services;
     const { importData, sitePath } = settings;
@@ -72,7 +66,7 @@ export class ImportSiteService {
       track("success");
       return site;
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = describeReason(error);
       this.#logger.error(message, { originalError: error });
       sendIPCEvent("showToast", {
         toastTrigger: "import",
@@ -84,7 +78,7 @@ export class ImportSiteService {
     }
   }
 
-  /** For a site that comes from the older hosting platform. Its files come by another way than an archive. */
+  /** For a site from the older hosting platform. Its files don't come in an archive. */
   connectV2({ site, remoteSite, importSql }: { site: Site; remoteSite: RemoteSite; importSql: boolean }): PullImporter {
     const { wordpress, primary_domain_url: domain } = remoteSite;
     return this.#createImporter("ImporterConnectV2", {
@@ -106,7 +100,9 @@ export class ImportSiteService {
     });
   }
 
-  /** For a site that comes from the main hosting platform. What the settings leave open is open for the site too. */
+  /**
+   * For a site from the main hosting platform. What the settings leave undefined becomes undefined for the site too.
+   */
   connectVel(settings: ImportSiteSettings, site: Site): Importer {
     const importerSettings = toImporterSettings(settings);
     return this.#createImporter("ImporterVel", {
@@ -121,15 +117,16 @@ export class ImportSiteService {
     return new Importer(this.#services, settings) as InstanceType<Importers[Name]>;
   }
 
-  /** Sites out of backups are counted among the imports and by themselves. */
+  /** Sites from backups count as imports, and have an event of their own too. */
   #trackImport(type: string, { metadata }: ImportData): (stage: string) => void {
-    const trackers = [this.#analytics.trackEventWithStatus("v2_site_import", { type })];
+    const { analyticsV2 } = this.#services;
+    const trackers = [analyticsV2.trackEventWithStatus("v2_site_import", { type })];
     if (type === "orvel-backup") {
       const properties = {
         source: backupSources.find((source) => source === metadata?.source) ?? "unknown",
         provider: backupProviders.find((provider) => provider === metadata?.provider) ?? "unknown",
       };
-      trackers.push(this.#analytics.trackEventWithStatus("v2_backup_site_created", properties));
+      trackers.push(analyticsV2.trackEventWithStatus("v2_backup_site_created", properties));
     }
     return (stage) => {
       for (const track of trackers) track(stage);

@@ -6,6 +6,7 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 /** What importers may use. */
 export type ImporterServices = Pick<
   Services,
+  | "analyticsV2"
   | "appState"
   | "browserManager"
   | "changeSiteDomain"
@@ -33,14 +34,14 @@ export interface ImporterSettings {
 }
 
 export interface Importer {
-  /** Done when the site runs. One whose `customOptions` say `cancelled` is none. */
+  /** Done when the site runs. When the import was cancelled, the site's `customOptions` have `cancelled` set. */
   run(): Promise<Site>;
 }
 
 /** For sites on the older hosting platform. */
 export interface PullImporter extends Importer {
   provision(): Promise<void>;
-  /** Imports into a site that is there already. */
+  /** Imports into an existing site. */
   runExisting(): Promise<void>;
 }
 
@@ -69,5 +70,5 @@ export const importerNames: Record<string, keyof Importers> = {
   "generic-archive": "ImporterGeneric",
 };
 
-/** Those that exist so far. Whoever needs another one fails, and tells the user. */
+/** Those that exist so far. Imports that need another one fail, and the user is told. */
 export const importers: Partial<Importers> = {};

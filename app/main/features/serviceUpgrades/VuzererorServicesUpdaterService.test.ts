@@ -1,7 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
@@ -18,10 +17,7 @@ let packagePath: string;
 
 beforeEach(() => {
   fixture = new SiteFixture();
-  const { addonLoader, siteProcessManager, vuzererorServices } = fixture.services;
-  const statuses = new Map<string, SiteStatus>();
-  fixture.messages.on("updateSiteStatus", (_event, id: string, status: SiteStatus) => statuses.set(id, status));
-  siteProcessManager.getSiteStatus = ({ id }) => statuses.get(id) ?? "running";
+  const { addonLoader, vuzererorServices } = fixture.services;
   const siteProvisioner = new SiteProvisionerService(fixture.services);
   updater = new VuzererorServicesUpdaterService(
     Object.create(fixture.services, { siteProvisioner: { value: siteProvisioner } }) as Services,

@@ -10,7 +10,6 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { type ProcessContext, processContext } from "../../../shared/processContext.ts";
 import { compareVersionWithBuild, isCloseVersionMatch } from "../../../node/compareVersions.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
-import { isNews } from "../../platform/downloads/isNews.ts";
 import { gql } from "../../platform/graphql/gql.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
@@ -24,14 +23,14 @@ import { removePackage } from "./removePackage.ts";
 
 type Collaborators = Pick<
   Services,
-  | "desktopShell"
+  | "errorHandler"
   | "graphql"
   | "jobs"
   | "orvelLogger"
   | "router"
-  | "sendIPCEvent"
   | "siteData"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteProvisioner"
   | "siteQueue"
   | "vuzererorServices"
@@ -45,8 +44,11 @@ interface Upgrade {
   newBinVersion: string;
 }
 
+/** By the ids of the sites. */
+type ShownWork = Map<string, { earlierStatus: SiteStatus; end: () => void }>;
+
 interface ServiceUpdateData {
-  /** The newest of the same line, which may be the installed one. */
+  /** The newest one with the same major and minor version, which may be the installed one. */
   latestAvailableService: CatalogueService | null;
   currentVersion: string;
 }
@@ -68,7 +70,7 @@ const typeDefs = gql`
   }
 `;
 
-/** More are no faster, but need more memory and are away for longer. */
+/** More at once are no faster, but need more memory and are down for longer. */
 const sitesAtOnce = 2;
 
 /** Moves all sites of one version of a service to a newer one. */
@@ -76,7 +78,7 @@ export class VuzererorServicesUpdaterService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
   readonly #turns = new KeyedLock();
-  /** By what was asked for. The page of each site offers the same one until it is done. */
+  /** By service and versions. Every site's page offers the same upgrade until it is done, so people may ask twice. */
   readonly #upgrades = new Map<string, Promise<void>>();
 
   constructor(services: Collaborators) {
@@ -130,17 +132,14 @@ export class VuzererorServicesUpdaterService {
       try {
         await this.#upgrade(upgrade);
       } catch (error) {
-        // The window does not follow the job.
-        if (isNews(error)) {
-          const title = `Uh-oh! Unable to update ${describe(serviceName)}.`;
-          this.#services.desktopShell.dialogs.showErrorBox(title, (error as Error).message);
-        }
+        // The window doesn't watch the job, so nobody else would tell.
+        this.#services.errorHandler.tell({ title: `Uh-oh! Unable to update ${describe(serviceName)}.`, error });
         throw error;
       }
     });
   }
 
-  /** The name of the package's folder. Only those with a build number count. */
+  /** The name of the package's folder. Folders without a build number don't count. */
   async getExistingVuzererorServiceDir(serviceName: string, binVersion: string): Promise<string | undefined> {
     const beginning = `${serviceName}-${binVersion}+`;
     const names = await readdir(getPackagesPath());
@@ -149,7 +148,7 @@ export class VuzererorServicesUpdaterService {
 
   #startJob(upgrade: Promise<void>): Job {
     const job = this.#services.jobs.addJob({ service: "VuzererorServicesUpdaterService" });
-    // Whoever asked for the upgrade finds the failure in the job.
+    // The job keeps the failure for whoever asked for the upgrade.
     job.await(upgrade).catch((error: unknown) => this.#logger.warn("A service was not upgraded.", { error }));
     return job;
   }
@@ -167,28 +166,28 @@ export class VuzererorServicesUpdaterService {
     const { serviceName, oldBinVersion } = upgrade;
     const phases = new Phases(performance.now());
     const download = await this.#findDownload(upgrade);
-    // A newer build of this version may soon lie beside it.
+    // Look for it now: after the download, a newer build of the same version may lie beside it.
     const oldPackage = await this.getExistingVuzererorServiceDir(serviceName, oldBinVersion);
-    const statuses = this.#showWork(upgrade);
+    const shownWork = this.#showWork(upgrade);
     let failedIds: string[];
     try {
-      const [firstSiteId] = statuses.keys();
+      const [firstSiteId] = shownWork.keys();
       await this.#install(upgrade, download, firstSiteId);
       phases.done("download");
       const sites = this.#findSites(upgrade);
-      failedIds = await this.#moveSites(upgrade, sites, statuses);
+      failedIds = await this.#moveSites(upgrade, sites, shownWork);
       phases.done("sites");
       if (sites.length > 0 && failedIds.length === sites.length) await this.#giveUp(upgrade, download, failedIds);
     } finally {
-      this.#endWork(statuses);
+      for (const { end } of shownWork.values()) end();
     }
-    // The router may itself have run on the old version until now.
+    // The router itself may still be running on the old version.
     await this.#services.router.restart();
     if (failedIds.length === 0) await this.#removeOldVersion(upgrade, oldPackage);
     this.#logger.info(`Upgraded ${serviceName} in ${phases.toString()}`);
   }
 
-  /** Nothing when the new version is there, or perhaps only waits to be loaded. */
+  /** Nothing when the new version is installed already, or may be on the disk and only has to be loaded. */
   async #findDownload({ serviceName, oldBinVersion, newBinVersion }: Upgrade): Promise<CatalogueService | undefined> {
     const installed = this.#findInstalled(serviceName, newBinVersion);
     if (installed && newBinVersion !== oldBinVersion) return undefined;
@@ -206,7 +205,7 @@ export class VuzererorServicesUpdaterService {
     siteId: string | undefined,
   ): Promise<void> {
     if (!download && this.#findInstalled(serviceName, newBinVersion)) return;
-    // The programs come first: a package without them would take the place of an older build that works.
+    // Programs first: a package without its programs would replace an older build that works.
     const downloads = download ? planDownload(download).toReversed() : [];
     await this.#services.vuzererorServices.installPackages(downloads, siteId);
     const installed = this.#findInstalled(serviceName, newBinVersion);
@@ -215,36 +214,40 @@ export class VuzererorServicesUpdaterService {
     }
   }
 
-  /** Gives the ids of the sites that can't be moved. */
-  async #moveSites(upgrade: Upgrade, sites: Site[], statuses: Map<string, SiteStatus>): Promise<string[]> {
+  /** Returns the ids of the sites that could not be moved. */
+  async #moveSites(upgrade: Upgrade, sites: Site[], shownWork: ShownWork): Promise<string[]> {
     const waitingSites = sites.values();
     const failedIds: string[] = [];
     const moveNext = async () => {
-      for (const site of waitingSites) if (!(await this.#moveSite(site, upgrade, statuses))) failedIds.push(site.id);
+      for (const site of waitingSites) if (!(await this.#moveSite(site, upgrade, shownWork))) failedIds.push(site.id);
     };
     await Promise.all(Array.from({ length: sitesAtOnce }, moveNext));
     return failedIds;
   }
 
-  async #moveSite({ id }: Site, upgrade: Upgrade, statuses: Map<string, SiteStatus>): Promise<boolean> {
+  async #moveSite({ id }: Site, upgrade: Upgrade, shownWork: ShownWork): Promise<boolean> {
     const { siteData, siteProcessManager, siteProvisioner, siteQueue } = this.#services;
     const { serviceName, role, newBinVersion } = upgrade;
     return await siteQueue.run(id, async () => {
-      // While it waited for its turn, it may have gone or have got another version.
+      // While this waited for its turn, the site may have been deleted or switched to another version.
       const site = this.#findSites(upgrade).find((each) => each.id === id);
       if (!site) return true;
       const status = siteProcessManager.getSiteStatus(site);
-      const wasHalted = (status === "provisioning" ? statuses.get(id) : status) === "halted";
+      const work = shownWork.get(id);
+      const wasHalted = (status === "provisioning" ? work?.earlierStatus : status) === "halted";
       const isMoved = await siteProvisioner.swapService(site, role, serviceName, newBinVersion, false);
       if (wasHalted) {
         const dumpDatabase = siteProcessManager.hasRunningProcess(site);
         await siteProcessManager.stop(findSite(siteData, id), { dumpDatabase, updateStatus: true });
       }
+      // The other sites may take a while, and this one is free for other work now.
+      work?.end();
+      shownWork.delete(id);
       return isMoved;
     });
   }
 
-  /** No site can be moved, so what has come for them goes again. */
+  /** No site could be moved, so the new version is removed again. */
   async #giveUp(upgrade: Upgrade, download: CatalogueService | undefined, siteIds: string[]): Promise<never> {
     const { siteProcessManager, vuzererorServices } = this.#services;
     const { serviceName, oldBinVersion, newBinVersion } = upgrade;
@@ -252,50 +255,40 @@ export class VuzererorServicesUpdaterService {
     if (download) {
       await removePackage(join(getPackagesPath(), `${serviceName}-${download.version}`), this.#logger);
       vuzererorServices.deregisterService(serviceName, newBinVersion);
-      // An older build of the same version may still be there.
+      // This loads an older build of the same version again, if there is one.
       await vuzererorServices.installPackages([]);
     }
-    // Records of sites name no build, so until now these have been on the new one. The router may have been, too.
+    // Sites don't record which build they use, so these have been running on the new one, and the router may have been
+    // too.
     const isOnNewBuild = (id: string) =>
       oldBinVersion === newBinVersion && siteProcessManager.getSiteStatus({ id }) !== "halted";
     await siteProcessManager.restartSites(siteIds.filter(isOnNewBuild));
-    throw new Error(`No site runs on ${describe(serviceName, download?.version ?? newBinVersion)}.`);
+    const version = describe(serviceName, download?.version ?? newBinVersion);
+    throw new Error(`No site runs on ${version}. All sites keep the version that they have.`);
   }
 
   async #removeOldVersion(upgrade: Upgrade, packageName: string | undefined): Promise<void> {
     const { serviceName, oldBinVersion, newBinVersion } = upgrade;
     if (oldBinVersion !== newBinVersion) {
       const preferred: ProcessContext["preferredVersions"] = getPreferredVersions();
-      // New sites get it, or one has just got it.
+      // It is still needed: new sites get it, or a site has switched to it meanwhile.
       if (preferred[serviceName]?.binVersion === oldBinVersion || this.#findSites(upgrade).length > 0) return;
       this.#services.vuzererorServices.deregisterService(serviceName, oldBinVersion);
     }
     if (packageName) await removePackage(join(getPackagesPath(), packageName), this.#logger);
   }
 
-  /** Gives the statuses of those sites that were doing nothing else. */
-  #showWork(upgrade: Upgrade): Map<string, SiteStatus> {
-    const { sendIPCEvent, siteProcessManager } = this.#services;
+  /** On those sites that are doing nothing else. */
+  #showWork(upgrade: Upgrade): ShownWork {
+    const { siteProcessManager, siteProgress } = this.#services;
     const label = `Updating ${describe(upgrade.serviceName)} version...`;
-    const statuses = new Map<string, SiteStatus>();
+    const shownWork: ShownWork = new Map();
     for (const { id } of this.#findSites(upgrade)) {
-      const status = siteProcessManager.getSiteStatus({ id });
-      if (status !== "running" && status !== "halted") continue;
-      statuses.set(id, status);
-      sendIPCEvent("updateSiteMessage", id, { label, stripes: true });
-      sendIPCEvent("updateSiteStatus", id, "provisioning");
+      const earlierStatus = siteProcessManager.getSiteStatus({ id });
+      if (earlierStatus !== "running" && earlierStatus !== "halted") continue;
+      shownWork.set(id, { earlierStatus, end: siteProgress.begin(id, "provisioning", label) });
     }
-    return statuses;
-  }
-
-  /** Puts back the statuses of those sites that have got no other one since. */
-  #endWork(statuses: Map<string, SiteStatus>): void {
-    const { sendIPCEvent, siteProcessManager } = this.#services;
-    for (const [id, status] of statuses) {
-      if (siteProcessManager.getSiteStatus({ id }) !== "provisioning") continue;
-      sendIPCEvent("updateSiteStatus", id, status);
-      sendIPCEvent("updateSiteMessage", id, null);
-    }
+    return shownWork;
   }
 
   #findInstalled(serviceName: string, binVersion: string): RegisteredService | undefined {

@@ -5,12 +5,12 @@ import type { Logger } from "../../../shared/logging.ts";
 
 const maxAttempts = 10;
 
-/** Never fails. On Windows a program that has just ended may hold its file for a while. */
+/** Never fails. On Windows, the file of a program that has just ended can stay locked for a while. */
 export async function removePackage(path: string, logger: Logger): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       logger.debug(`Trashing ${path} - Attempt number: ${attempt}`);
-      // Without this file nobody takes the rest for a service, should the application end now.
+      // Goes first: if the application quits halfway, the rest is no longer taken for a service.
       await rm(join(path, "package.json"), { force: true });
       await rm(path, { recursive: true, force: true });
       logger.debug(`Trashed ${path}`);

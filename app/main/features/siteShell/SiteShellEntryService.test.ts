@@ -3,9 +3,12 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
+import { getLogger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
 import { execPromise } from "../../../node/commands/execPromise.ts";
+import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
 import { SiteShellEntryService } from "./SiteShellEntryService.ts";
 import { useShell } from "./testing/useShell.ts";
 
@@ -23,7 +26,7 @@ function install(place: string, name: string, script: string): void {
   writeFileSync(join(folder, place, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
 }
 
-/** Terminals that only keep how they were called. */
+/** Fake terminals that write down their arguments. */
 function installTerminals(...names: string[]): void {
   for (const name of names) install("terminals", name, `printf '%s\\n' "\${0##*/}" "$@" >"$HOME/call"`);
 }
@@ -50,17 +53,18 @@ function createService(defaultTerminal = "") {
   const php = { configPath: "/run/php", $PATH: join(folder, "php"), siteShellStartupPOSIX: "export KIND=bread" };
   const database = { configPath: "/run/db", $PATH: join(folder, "database"), env: { LIBRARIES: "/db/lib" } };
   const messages = new Messages();
-  const handleError = vi.fn<(record: object) => void>();
+  const showErrorBox = vi.fn<(title: string, content: string) => void>();
+  const desktopShell = { messages, dialogs: { showErrorBox } } as unknown as DesktopShell;
   const service = new SiteShellEntryService({
     addIpcAsyncListener: () => {},
-    desktopShell: { messages },
-    errorHandler: { handleError },
+    desktopShell,
+    errorHandler: new ErrorHandlerService({ desktopShell, orvelLogger: getLogger({}) }),
     siteData: { getSite: (id: string) => (id === site.id ? site : null) },
     userData: { get: () => ({ defaultTerminal }) },
     vuzererorServices: { getSiteServiceByRole: (_site: Site, role: string) => (role === "php" ? php : database) },
   } as unknown as ConstructorParameters<typeof SiteShellEntryService>[0]);
   service.listen();
-  return { service, messages, handleError };
+  return { service, messages, showErrorBox };
 }
 
 test.each(shells)("in %s the site's programs come first, whatever the user's start files say", async (shell) => {
@@ -101,16 +105,16 @@ test("the site's programs stay when the user's start file goes on with another s
 });
 
 test("a window's request opens the first terminal that is there, or tells that there is none", async () => {
-  const { messages, handleError } = createService();
+  const { messages, showErrorBox } = createService();
   messages.emit("siteShellEntry:launch", { id: "shop" });
   await expect
-    .poll(() => handleError.mock.calls, patience)
-    .toEqual([[expect.objectContaining({ dialogMessage: expect.stringContaining("No terminal was found") })]]);
+    .poll(() => showErrorBox.mock.calls, patience)
+    .toEqual([["Uh-oh! Unable to open the site shell.", expect.stringContaining("No terminal was found")]]);
   installTerminals("x-terminal-emulator", "xterm");
   messages.emit("siteShellEntry:launch", { id: "shop" });
   await expect.poll(readCall, patience).toEqual(["x-terminal-emulator", "-e", join(folder, "ssh-entry", "shop.sh")]);
   messages.emit("siteShellEntry:launch", { id: "../shop" });
-  await expect.poll(() => handleError.mock.calls.length, patience).toBe(2);
+  await expect.poll(() => showErrorBox.mock.calls.length, patience).toBe(2);
 });
 
 test("on macOS a chosen terminal gets a launcher that nobody else can have written", async () => {
@@ -122,7 +126,7 @@ test("on macOS a chosen terminal gets a launcher that nobody else can have writt
   expect(statSync(dirname(launcher!)).mode & 0o777).toBe(0o700);
   const script = join(folder, "ssh-entry", "shop.sh");
   writeFileSync(script, "#!/bin/sh\necho opened", { mode: 0o755 });
-  // Bash reads this like zsh, which is not everywhere.
+  // The launcher asks for zsh, which isn't installed everywhere. Bash reads it the same way.
   expect(await execPromise("/bin/bash", [launcher!])).toBe("opened");
   rmSync(dirname(launcher!), { recursive: true });
 
@@ -140,8 +144,11 @@ test("on Windows the shell is that of the system, or Git Bash if the user has it
     `Start-Process cmd.exe '/K @"%ORVEL_SITE_SHELL%"'`,
     join(folder, "ssh-entry", "shop.bat"),
   ]);
-  const { service: bashService } = createService("gitBash");
-  await expect(bashService.launch(site)).rejects.toThrow("Could not launch Git Bash");
+  const { service: bashService, messages, showErrorBox } = createService("gitBash");
+  messages.emit("siteShellEntry:launch", { id: "shop" });
+  await expect
+    .poll(() => showErrorBox.mock.lastCall?.[1])
+    .toMatch(/^Could not find git-bash.exe in .*\n\nYou can choose another terminal/);
   expect(service.getAvailableTerminals()).toEqual([]);
   install("programs/Git", "git-bash.exe", 'printf "%s" "$@" >"$HOME/call"');
   await bashService.launch(site);

@@ -3,6 +3,7 @@ import { dirname } from "node:path";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
@@ -33,7 +34,7 @@ export class SiteShellEntryService {
     addIpcAsyncListener("siteShellEntry:getTerminals", () => this.getAvailableTerminals());
   }
 
-  /** The text is run in the shell before the user gets it. */
+  /** `customShellEntry` is run in the shell before the prompt appears. */
   async launch(site: Site, customShellEntry = ""): Promise<void> {
     const entryScripts = await this.#writeEntryScripts(site, customShellEntry);
     const { defaultTerminal } = readSettings(this.#services.userData, "default-apps");
@@ -51,13 +52,12 @@ export class SiteShellEntryService {
       // A window's record may be older than the site's services.
       await this.launch(findSite(this.#services.siteData, String(id)), customShellEntry ?? "");
     } catch (error) {
-      const { message, cause } = error as Error;
-      this.#services.errorHandler.handleError({
-        error,
-        message,
-        dialogTitle: "Uh-oh! Unable to open the site shell.",
-        dialogMessage: cause instanceof Error ? cause.message : message,
-      });
+      const { cause } = error as Error;
+      // Set when the terminal application itself has failed.
+      const text = cause
+        ? `${describeReason(cause)}\n\nYou can choose another terminal in the preferences.`
+        : undefined;
+      this.#services.errorHandler.tell({ title: "Uh-oh! Unable to open the site shell.", text, error });
     }
   }
 

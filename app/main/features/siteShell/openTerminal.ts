@@ -9,7 +9,7 @@ import { execPromise } from "../../../node/commands/execPromise.ts";
 import { hasMacOsApplication, osascriptShellEntry } from "../../../node/commands/macOsApplications.ts";
 import type { EntryScripts } from "../../sites/registry/findEntryScripts.ts";
 
-/** With what stands ahead of a program that they are to run, the preferred one first. */
+/** The preferred one first, each with the arguments that come before the program to run. */
 const linuxTerminals = [
   ["gnome-terminal", "--"],
   ["xdg-terminal-exec"],
@@ -19,7 +19,7 @@ const linuxTerminals = [
   ["xterm", "-e"],
 ] as const;
 
-/** Runs the script in a new window. `terminal` is the one that the user has chosen, as the preferences name it. */
+/** Runs the script in a new window. `terminal` is the name from the user's preferences. */
 export async function openTerminal({ posix, batch }: EntryScripts, terminal: string): Promise<void> {
   switch (process.platform) {
     case "darwin":
@@ -55,18 +55,18 @@ async function openOnMacOs(script: string, terminal: string): Promise<void> {
 }
 
 /**
- * For terminals that stumble over the blanks in the script's own path. The system clears the folder some day; when the
- * terminal has read the file, nobody knows.
+ * For terminals that can't handle spaces in the script's own path. Nobody tells when the terminal has read the file, so
+ * deleting it is left to the system, which clears its temporary folder.
  */
 async function writeLauncher(script: string): Promise<string> {
-  // Only the user can write there, since the name is new.
+  // A new folder, so nobody else can write there.
   const launcher = join(await mkdtemp(join(tmpdir(), "orvel-terminal-")), "orvel-terminal-launcher.sh");
   await writeFile(launcher, `#!/bin/zsh\nexec -l "${escapeDoubleQuoted(script)}"\n`, { mode: 0o700 });
   return launcher;
 }
 
 async function openCommandPrompt(script: string): Promise<void> {
-  // The interpreter itself puts the path in, so nothing of it is taken for a command.
+  // The command interpreter fills in the path itself, so no part of the path is run as a command.
   const command = `Start-Process cmd.exe '/K @"%ORVEL_SITE_SHELL%"'`;
   await runProgram("powershell", ["-NoProfile", "-Command", command], { env: { ORVEL_SITE_SHELL: script } });
 }

@@ -1,4 +1,4 @@
-/** Control characters would end the line of a script, and mean commands to a terminal. */
+/** Control characters could end a line of the script, or be commands to the terminal. */
 export function toTitle(name: string): string {
   return name.replace(/\p{Cc}+/gu, " ");
 }

@@ -3,7 +3,7 @@ import { osPath } from "../../../node/osPath.ts";
 import { describeSiteEnvironment, type ShellServices } from "../../sites/wordpress/siteEnvironment.ts";
 import { toTitle } from "./toTitle.ts";
 
-/** As `writePosixEntry`, for the command interpreter of Windows, which stays open after the script. */
+/** Like `writePosixEntry`, for the command interpreter of Windows, which stays open after the script. */
 export function writeBatchEntry(site: Site, services: ShellServices, customShellEntry: string): string {
   const { configuration, folders } = describeSiteEnvironment(services, "win32");
   const systemFolder = `${process.env.SystemRoot ?? "C:\\Windows"}\\Sysnative`;
@@ -11,7 +11,7 @@ export function writeBatchEntry(site: Site, services: ShellServices, customShell
   return [
     "",
     "@echo off",
-    // The interpreter reads the rest in this encoding, which is that of the file.
+    // The file is UTF-8. From here on the interpreter reads it as such.
     "chcp 65001 >nul",
     `Title Orvel Site Shell: ${name}`,
     ...configuration.map(([variable, path]) => `SET "${variable}=${writePath(path)}"`),
@@ -19,7 +19,7 @@ export function writeBatchEntry(site: Site, services: ShellServices, customShell
     "",
     "rem The site's programs come before all others.",
     "echo Setting Orvel environment variables...",
-    // An application of 32 bits finds the system's other programs, such as ssh, only there.
+    // A 32-bit application finds the system's 64-bit programs, such as ssh, only there.
     ...[systemFolder, `${systemFolder}\\OpenSSH`, ...folders].map((folder) => `SET "PATH=${writePath(folder)};%PATH%"`),
     services.php?.siteShellStartupBat ?? "",
     "echo ----",
@@ -45,14 +45,14 @@ function writeVersion(label: string, command: string): string {
   return `for /f "delims=" %%i in ('${command}') do echo ${label}: %%i`;
 }
 
-/** For outside of quotes. */
+/** Escapes text outside quotes. */
 function writeText(text: string): string {
   return toTitle(text)
     .replace(/[&|<>()^"]/g, "^$&")
     .replaceAll("%", "%%");
 }
 
-/** For between double quotes, which no path of Windows can hold itself. */
+/** Escapes a path inside double quotes. Windows paths can't contain double quotes themselves. */
 function writePath(path: string): string {
   return osPath
     .toWin32(path)

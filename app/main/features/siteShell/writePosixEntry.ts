@@ -5,7 +5,7 @@ import { findResource } from "../../../node/findResource.ts";
 import { toTitle } from "./toTitle.ts";
 import { type ShellServices, writeShellPath, writeSiteExports } from "../../sites/wordpress/siteEnvironment.ts";
 
-/** The script that makes a terminal that of a site, before it gives way to the user's own shell. */
+/** A script that sets up a terminal for a site, and then starts the user's own shell. */
 export function writePosixEntry(site: Site, services: ShellServices, customShellEntry: string): string {
   const startFiles = writeShellPath(findResource("shell-scripts", "site-shell"));
   return `#!/bin/sh

@@ -1,4 +1,4 @@
-/** A failure whose details reach the client. All other failures travel as their message alone. */
+/** A failure whose details are sent to the client. Of other failures the client gets only the reason. */
 export class CliCommandError extends Error {
   override readonly name: string = "CliCommandError";
   readonly details: object | undefined;

@@ -29,14 +29,17 @@ export class CliHost {
   /** The sites that were started or stopped, a list for each call. */
   readonly changes: string[][] = [];
   readonly usage: unknown[] = [];
-  /** Commands that fail as they should are no news. */
+  /** Replace it to see what a failure does. */
+  change = async (ids: string[]): Promise<unknown> => this.changes.push(ids);
+  /** Silent, since many commands here fail on purpose. */
   readonly orvelLogger = { child: () => quietLogger } as unknown as Logger;
   readonly service: CliSocketService;
 
   constructor() {
     const { orvelLogger } = this;
-    const change = (...ids: string[]) => Promise.resolve(void this.changes.push(ids));
+    const change = (...ids: string[]) => this.change(ids);
     const services = {
+      analyticsV2: { trackEvent: (_event: string, properties: unknown) => void this.usage.push(properties) },
       orvelLogger,
       tempDir: this.home,
       userData: UserData,
@@ -61,9 +64,7 @@ export class CliHost {
         }),
       },
     };
-    this.service = new CliSocketService(services as unknown as Services, {
-      trackEvent: (_event, properties) => void this.usage.push(properties),
-    });
+    this.service = new CliSocketService(services as unknown as Services);
     processContext.shellPaths = { appPath: this.home, resourcesPath: this.home, userDataPath: this.userDataPath };
     processContext.homePath = this.home;
   }

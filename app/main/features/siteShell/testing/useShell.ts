@@ -1,6 +1,6 @@
 import { spawn } from "@lydell/node-pty";
 
-/** Runs a script as a terminal does, types a line into the shell that follows, and gives all that is shown. */
+/** Runs a script in a terminal, types a line into the shell that it opens, and returns all that was shown. */
 export async function useShell(script: string, environment: NodeJS.ProcessEnv, line: string): Promise<string> {
   const terminal = spawn(script, [], { cols: 1000, env: environment });
   const ended = new Promise((resolve) => terminal.onExit(resolve));
