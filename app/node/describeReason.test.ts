@@ -8,7 +8,7 @@ test.each([
   [
     "the program's own reason",
     `console.error("Warning: old\\nError: No such post.\\nTry again."); process.exit(1)`,
-    "Error: No such post.\nTry again.",
+    "No such post.\nTry again.",
   ],
   ["its last line", `console.error("deprecated\\nout of memory"); process.exit(1)`, "out of memory"],
   ["only that it failed", `process.exit(1)`, "A program has failed without a word."],

@@ -9,5 +9,5 @@ export function describeReason(error: unknown): string {
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();
-  return /^Error: [^]*/m.exec(output)?.[0] ?? (output.split("\n").at(-1) || "A program has failed without a word.");
+  return /^Error: ([^]*)/m.exec(output)?.[1] ?? (output.split("\n").at(-1) || "A program has failed without a word.");
 }

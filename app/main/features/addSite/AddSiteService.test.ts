@@ -29,15 +29,17 @@ afterEach(() => fixture.close());
 /** As each start of the application does. */
 function createService(): AddSiteService {
   const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
+  const analyticsV2 = {
+    trackEvent: (event: string, properties: object) => record(event, properties)(),
+    trackEventWithStatus: record,
+  };
   const services = Object.create(fixture.services, {
+    analyticsV2: { value: analyticsV2 },
     siteProvisioner: { value: siteProvisioner },
     deleteSite: { value: new DeleteSiteService(fixture.services) },
   }) as Services;
   Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
-  return new AddSiteService(services, {
-    trackEvent: (event, properties) => record(event, properties)(),
-    trackEventWithStatus: record,
-  });
+  return new AddSiteService(services);
 }
 
 function request(newSiteInfo: Partial<NewSiteInfo>, more: object = {}) {

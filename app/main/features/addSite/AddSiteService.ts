@@ -7,7 +7,6 @@ import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { createShortId } from "../../../node/createShortId.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
@@ -20,14 +19,16 @@ import { checkAdministrator, checkNewSite } from "../../sites/registry/checkNewS
 
 type Collaborators = Pick<
   Services,
+  | "analyticsV2"
   | "browserManager"
-  | "deleteSite"
   | "desktopShell"
+  | "errorHandler"
   | "httpGateway"
   | "jobs"
   | "orvelLogger"
   | "sendIPCEvent"
   | "siteData"
+  | "siteProgress"
   | "siteProvisioner"
   | "siteQueue"
   | "sitesOrganization"
@@ -38,36 +39,23 @@ type Collaborators = Pick<
 /** Themes and plugins come along. */
 const contentOptions = { includeDefaultContent: true };
 
-/** A site can't be made as it was asked for. Nothing has happened yet, and nobody has told the user. */
-class NewSiteRefusal extends Error {
-  override readonly name = "NewSiteRefusal";
-}
-
 /** Creates sites, one at a time: from a few settings to a running WordPress. */
 export class AddSiteService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus">;
   readonly #turns = new KeyedLock();
 
-  constructor(
-    services: Collaborators,
-    analytics: Pick<typeof analyticsV2, "trackEvent" | "trackEventWithStatus"> = analyticsV2,
-  ) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
   }
 
   listen(): void {
-    const { desktopShell, graphql } = this.#services;
+    const { desktopShell, errorHandler, graphql } = this.#services;
     desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
-      this.addSite(request).catch((error: unknown) => {
-        this.#logger.warn("A site was not added.", { error });
-        // The window has gone on already. All other failures were shown where they happened.
-        if (!(error instanceof NewSiteRefusal)) return;
-        desktopShell.dialogs.showErrorBox("Uh-oh! Unable to add site.", error.message);
-      });
+      this.addSite(request).catch((error: unknown) =>
+        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error }),
+      );
     });
     graphql?.registerGraphQLService(
       "AddSiteService",
@@ -88,7 +76,7 @@ export class AddSiteService {
 
   finishAddingSite(site: Site): void {
     announceNewSite(this.#services, site);
-    this.#analytics.trackEvent("v2_site_new_start_flow", { flow: "new site" });
+    this.#services.analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "new site" });
   }
 
   #startJob(request: AddSiteRequest): Job {
@@ -106,10 +94,10 @@ export class AddSiteService {
     const siteId = createShortId();
     return await siteQueue.run(siteId, async () => {
       // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
-      const { site, track } = orRefuse(() => this.#prepare(siteId, request));
+      const { site, track } = this.#prepare(siteId, request);
       const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
       const { domain } = await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
-        orRefuse(() => this.#register(site, request));
+        this.#register(site, request);
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
         await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
         phases.done("services");
@@ -137,7 +125,7 @@ export class AddSiteService {
     const site = createSite(siteId, newSiteInfo);
     const track =
       operationMeta?.source === "create-site/new-site"
-        ? this.#analytics.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
+        ? this.#services.analyticsV2.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
         : undefined;
     track?.("start");
     // Add-ons change the record itself. What they give back never counted.
@@ -150,32 +138,26 @@ export class AddSiteService {
     const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
     siteData.addSite(site.id, site);
     sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
+    // Not by `siteProgress.during`: a new site has no earlier status to go back to.
     sendIPCEvent("updateSiteStatus", site.id, "adding");
     if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
   }
 
   async #installWordPress(installer: WordPressInstaller): Promise<void> {
-    const { desktopShell, sendIPCEvent } = this.#services;
+    const { errorHandler, sendIPCEvent, siteProgress } = this.#services;
     const { id, name } = installer.site;
-    sendIPCEvent("updateSiteMessage", id, { label: "Installing WordPress", stripes: true });
+    siteProgress.show(id, "Installing WordPress");
     try {
       await installer.standardInstall(contentOptions);
     } catch (error) {
       if (globalThis.quitFlags.willQuitApp) throw error;
+      // The site stays, without WordPress.
       sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
+      siteProgress.show(id, undefined);
       sendIPCEvent("goToRoute", routes.MAIN);
-      const text = error instanceof Error ? error.message : JSON.stringify(error);
-      desktopShell.dialogs.showErrorBox(`Error Installing WordPress for ${name}`, text);
+      errorHandler.tell({ title: `Error Installing WordPress for ${name}`, error });
       throw error;
     }
-  }
-}
-
-function orRefuse<Result>(step: () => Result): Result {
-  try {
-    return step();
-  } catch (error) {
-    throw new NewSiteRefusal((error as Error).message, { cause: error });
   }
 }
 

@@ -171,7 +171,7 @@ test("a move that the end of the application cuts short is finished after the si
     throw new Error("Disk full.");
   });
   await startShop();
-  expect(fixture.errors).toEqual([expect.stringContaining("Disk full.")]);
+  expect(fixture.errors).toEqual([expect.stringMatching(/Disk full\.[^]*tries again/)]);
   expect(fixture.news.at(-1)).toBe("shop running");
 
   changes = [];

@@ -2,11 +2,10 @@ import { isHostName } from "../../../shared/helpers/isHostName.ts";
 import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
-import type { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import { describeError } from "../../../node/describeError.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { X509CertService } from "../../sites/certificates/X509CertService.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { quoteName, quoteText } from "../../sites/siteDatabase/quoteSql.ts";
@@ -27,6 +26,7 @@ type Collaborators = Pick<
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteQueue"
   | "userData"
   | "wpCli"
@@ -88,17 +88,11 @@ export class ChangeSiteDomainService {
     updateSite = true,
     desiredProtocol?: Protocol,
   ): Promise<void> {
-    await this.#services.siteQueue.run(site.id, async () => {
-      this.#announce("updateSiteStatus", site.id, "provisioning");
-      try {
-        // With a protocol, addresses that have the right domain may still have to change.
-        if (domains.old !== domains.new || desiredProtocol) {
-          const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
-          await (updateSite ? this.#whileUnfinished(site, move) : move());
-        }
-      } finally {
-        if (!silent) this.#showRunning(site);
-      }
+    await this.#showProgress(site, silent, async () => {
+      // With a protocol, addresses that have the right domain may still have to change.
+      if (domains.old === domains.new && !desiredProtocol) return;
+      const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
+      await (updateSite ? this.#whileUnfinished(site, move) : move());
     });
   }
 
@@ -106,12 +100,9 @@ export class ChangeSiteDomainService {
   async changeSiteDomainToHost(givenSite?: Site | null): Promise<void> {
     const site = givenSite ?? this.getSelectedSite();
     if (!site) return;
-    await this.#services.siteQueue.run(site.id, async () => {
-      await this.#showMessage(site, async () => {
-        if (findWpConfig(site)) await this.#moveToHost(site);
-        this.#forgetMove(site.id);
-      });
-      this.#showRunning(site);
+    await this.#showProgress(site, false, async () => {
+      if (findWpConfig(site)) await this.#moveToHost(site);
+      this.#forgetMove(site.id);
     });
   }
 
@@ -135,7 +126,7 @@ export class ChangeSiteDomainService {
   }
 
   async #changeForUser(...[{ id }, domains, silent, updateSite]: IpcEvents["changeSiteDomain"]): Promise<void> {
-    const { siteData, siteProcessManager, siteQueue } = this.#services;
+    const { errorHandler, siteData, siteProcessManager, siteQueue } = this.#services;
     try {
       await siteQueue.run(id, async () => {
         const site = findSite(siteData, id);
@@ -146,40 +137,49 @@ export class ChangeSiteDomainService {
         }
         // What has been on the screen for a while may name an earlier one.
         const ownDomains = { old: site.domain, new: domains.new };
-        await this.#showMessage(site, () => this.change(site, ownDomains, silent ?? false, updateSite ?? true));
+        await this.change(site, ownDomains, silent ?? false, updateSite ?? true);
       });
     } catch (error) {
       const site = siteData.getSite(id);
       const outcome = site ? `\n\nThe domain of "${site.name}" is ${site.domain}.` : "";
-      const reason = error instanceof Error ? error.message : String(error);
-      this.#showFailure(error, "Uh-oh! Unable to change site domain.", reason + outcome);
+      errorHandler.tell({
+        title: "Uh-oh! Unable to change site domain.",
+        text: describeReason(error) + outcome,
+        error,
+      });
     }
   }
 
   async #changeSelectedSiteToHost(): Promise<void> {
     const siteId = this.getSelectedSite()?.id;
-    if (siteId) await this.#changeToHostInTurn(siteId, "Uh-oh! Unable to change site domain to host.");
+    if (!siteId) return;
+    try {
+      await this.#changeToHostInTurn(siteId);
+    } catch (error) {
+      this.#services.errorHandler.tell({ title: "Uh-oh! Unable to change site domain to host.", error });
+    }
   }
 
   /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
   async #finishMove(siteId: string): Promise<void> {
-    const isUnfinished = () => siteId in this.#readUnfinishedMoves();
-    const failureTitle = "Uh-oh! Unable to finish the change of a site domain.";
-    await this.#changeToHostInTurn(siteId, failureTitle, isUnfinished);
+    try {
+      await this.#changeToHostInTurn(siteId, () => siteId in this.#readUnfinishedMoves());
+    } catch (error) {
+      this.#services.errorHandler.tell({
+        title: "Uh-oh! Unable to finish the change of a site domain.",
+        text: `${describeReason(error)}\n\nOrvel tries again when the site starts next.`,
+        error,
+      });
+    }
   }
 
-  async #changeToHostInTurn(siteId: string, failureTitle: string, isWanted = () => true): Promise<void> {
+  async #changeToHostInTurn(siteId: string, isWanted = () => true): Promise<void> {
     const { siteData, siteProcessManager, siteQueue } = this.#services;
-    try {
-      await siteQueue.run(siteId, async () => {
-        // While it waited for its turn, the site may have moved, stopped or gone.
-        const site = siteData.getSite(siteId);
-        if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
-      });
-    } catch (error) {
-      this.#announce("updateSiteStatus", siteId, "running");
-      this.#showFailure(error, failureTitle, describeError(error));
-    }
+    await siteQueue.run(siteId, async () => {
+      // While it waited for its turn, the site may have moved, stopped or gone.
+      const site = siteData.getSite(siteId);
+      if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
+    });
   }
 
   /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
@@ -206,12 +206,6 @@ export class ChangeSiteDomainService {
     else userData.remove(unfinishedMoves);
   }
 
-  #showFailure(error: unknown, dialogTitle: string, dialogMessage: string): void {
-    // The databases of sites end with the application, and nobody is there to read of it.
-    if (globalThis.quitFlags.willQuitApp) this.#logger.warn(dialogTitle, { error });
-    else this.#services.errorHandler.handleError({ error, dialogTitle, dialogMessage });
-  }
-
   async #moveToHost(site: Site): Promise<void> {
     const stored = await this.#readAddresses(site);
     for (const name of addressNames) {
@@ -229,11 +223,11 @@ export class ChangeSiteDomainService {
     // Most often both have the same host, whose addresses all move at once.
     const oldHosts = new Set(wrongAddresses.map((address) => getPlace(address, site)));
     for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
-    if (oldHosts.size > 0) this.#announce(routerIpcEvents.RESTART, true);
+    if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
   }
 
   async #move(site: Site, domains: DomainPair, options: MoveOptions): Promise<void> {
-    const { siteData } = this.#services;
+    const { sendIPCEvent, siteData } = this.#services;
     const { domain, multiSiteDomains } = site;
     const movedDomains = multiSiteDomains?.map((address) => moveAddress(address, domains.old, domains.new));
     const isStored = options.updateSite && !globalThis.localhostRouting;
@@ -242,7 +236,7 @@ export class ChangeSiteDomainService {
       // Fails when another site has the domain.
       if (isStored) siteData.updateSite(site.id, members);
       Object.assign(site, members);
-      this.#announce(routerIpcEvents.RESTART, !options.silent);
+      sendIPCEvent(routerIpcEvents.RESTART, !options.silent);
     };
 
     setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
@@ -262,7 +256,7 @@ export class ChangeSiteDomainService {
     this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
     if (isStored) {
       X509CertService.removeSiteCert(domains.old);
-      this.#announce("siteCertTrusted", site, false);
+      sendIPCEvent("siteCertTrusted", site, false);
     }
     if (failures.length > 0) throw failures[0];
   }
@@ -308,25 +302,15 @@ export class ChangeSiteDomainService {
     return { site, tablePrefix, siteDatabase, home: await read("home"), siteurl: await read("siteurl") };
   }
 
-  /** The site's page says meanwhile what goes on. */
-  async #showMessage({ id }: Site, task: () => Promise<void>): Promise<void> {
-    this.#announce("updateSiteMessage", id, "Changing Site Domain");
+  /** In the site's turn. Unless it is silent, the window looks again afterwards whether the site's addresses are right. */
+  async #showProgress({ id }: Site, silent: boolean, task: () => Promise<void>): Promise<void> {
+    const { sendIPCEvent, siteProgress, siteQueue } = this.#services;
     try {
-      await task();
+      await siteQueue.run(id, () => siteProgress.during(id, "provisioning", "Changing Site Domain", task));
     } finally {
-      this.#announce("updateSiteMessage", id, null);
+      if (!silent) sendIPCEvent("refreshTroubleshootingBar");
     }
   }
-
-  /** The window also looks again whether the site's addresses are right. */
-  #showRunning({ id }: Site): void {
-    this.#announce("updateSiteStatus", id, "running");
-    this.#announce("refreshTroubleshootingBar");
-  }
-
-  /** Whoever acts on the news waits for its turn. */
-  readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
-    this.#services.siteQueue.runOutside(() => this.#services.sendIPCEvent(channel, ...args));
 }
 
 async function writeAddress(

@@ -25,6 +25,6 @@ export class MultiSiteService {
       const output = await wpCli.run(site, ["site", "list", "--field=url"]);
       siteData.updateSite(site.id, { multiSiteDomains: output.trim().split(/\r?\n/) });
     });
-    siteQueue.runOutside(() => sendIPCEvent(routerIpcEvents.RESTART, true));
+    sendIPCEvent(routerIpcEvents.RESTART, true);
   }
 }

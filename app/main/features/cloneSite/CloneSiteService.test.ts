@@ -33,7 +33,9 @@ beforeEach(() => {
     if (name === "dump") writeFileSync(file!, "");
     if (name === failingStep) throw new Error(`No ${name}.`);
   };
+  const trackEventWithStatus = (event: string) => (stage: string) => void stages.push(`${event} ${stage}`);
   services = Object.create(fixture.services, {
+    analyticsV2: { value: { trackEventWithStatus } },
     siteProvisioner: { value: { startNewSite: step("start"), openDomain: () => domain } },
     siteDatabase: { value: { dumpServer: step("dump"), runQuery: async () => tables } },
     importSQLFile: { value: step("import") },
@@ -41,9 +43,7 @@ beforeEach(() => {
     deleteSite: { value: new DeleteSiteService(fixture.services) },
   }) as Services;
   Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
-  service = new CloneSiteService(services, {
-    trackEventWithStatus: (event) => (stage) => void stages.push(`${event} ${stage}`),
-  });
+  service = new CloneSiteService(services);
   source = fixture.addSite("bakery");
   fixture.running.add(source.id);
   fixture.write({ [join(source.longPath, "app/public/index.php")]: "" });
@@ -142,7 +142,7 @@ test("while the user is asked for a password, the copy is already there to stay"
   const cloning = clone("Copy");
   await expect.poll(() => steps.at(-1)).toBe("addresses");
   await expect.poll(() => fixture.services.userData.get("unfinished-sites")).toBeUndefined();
-  expect(stages).toEqual(["v2_site_clone start"]);
+  expect([stages, fixture.news.at(-1)]).toEqual([["v2_site_clone start"], expect.stringContaining("running")]);
   resolve();
   await cloning;
 });

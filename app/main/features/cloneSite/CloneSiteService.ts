@@ -10,11 +10,10 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { createShortId } from "../../../node/createShortId.ts";
 import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
-import { isNews } from "../../platform/downloads/isNews.ts";
 import { Phases } from "../../../node/Phases.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
@@ -25,10 +24,12 @@ import { separateWordPress } from "./separateWordPress.ts";
 
 type Collaborators = Pick<
   Services,
+  | "analyticsV2"
   | "browserManager"
   | "changeSiteDomain"
   | "deleteSite"
   | "desktopShell"
+  | "errorHandler"
   | "importSQLFile"
   | "multiSite"
   | "orvelLogger"
@@ -36,6 +37,7 @@ type Collaborators = Pick<
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteProvisioner"
   | "siteQueue"
   | "sitesOrganization"
@@ -51,24 +53,22 @@ type NewSiteDefaults = OrvelSettings["new-site-defaults"];
 export class CloneSiteService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
 
-  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "CloneSiteService" });
   }
 
   listen(): void {
     this.#services.desktopShell.messages.on("sites:clone", (_event, request: CloneRequest) => {
-      // The user has seen why it failed.
+      // People know already why it failed.
       this.cloneSite(request).catch(() => {});
     });
   }
 
-  /** Done when the copy runs. The site may be in use meanwhile. A failure is shown to the user before it reaches the caller. */
+  /** Done when the copy runs. The site may be in use meanwhile. People are told of a failure before it reaches the caller. */
   async cloneSite({ site: { id }, newSiteName }: CloneRequest): Promise<Site> {
-    const { desktopShell, siteData, siteQueue, unfinishedSites } = this.#services;
+    const { errorHandler, siteData, siteQueue, unfinishedSites } = this.#services;
     try {
       await unfinishedSites.removeLeftovers();
       const copyId = createShortId();
@@ -81,11 +81,8 @@ export class CloneSiteService {
         return await this.#clone(source, copy);
       });
     } catch (error) {
-      this.#logger.error("Unable to clone site.", { error });
-      if (isNews(error)) {
-        const reason = error instanceof Error ? error.message : JSON.stringify(error);
-        desktopShell.dialogs.showErrorBox("Uh-oh! Unable to clone site.", `Error: ${reason}`);
-      }
+      const text = `Error: ${describeReason(error)}`;
+      errorHandler.tell({ title: "Uh-oh! Unable to clone site.", text, error });
       throw error;
     }
   }
@@ -132,8 +129,8 @@ export class CloneSiteService {
   }
 
   async #clone(source: Site, copy: Site): Promise<Site> {
-    const { siteData, siteQueue, unfinishedSites } = this.#services;
-    const track = this.#analytics.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
+    const { analyticsV2, siteData, siteQueue, unfinishedSites } = this.#services;
+    const track = analyticsV2.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
     track("start");
     try {
       const { domain } = await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
@@ -167,12 +164,13 @@ export class CloneSiteService {
 
   /** `domain` is done when browsers find the copy. */
   async #copyContent(source: Site, copy: Site, newPlaces: string[]): Promise<{ domain: Promise<void> }> {
-    const { sendIPCEvent, siteData, siteProvisioner, siteQueue, sitesOrganization } = this.#services;
+    const { sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue, sitesOrganization } = this.#services;
     const phases = new Phases(performance.now());
     sitesOrganization.moveSitesToGroup([copy.id], defaultGroupId, true);
     sendIPCEvent("selectSite", copy.id, true, true);
+    // Not by `siteProgress.during`: a new site has no earlier status to go back to.
     sendIPCEvent("updateSiteStatus", copy.id, "provisioning");
-    sendIPCEvent("updateSiteMessage", copy.id, "Copying site files");
+    siteProgress.show(copy.id, "Copying site files");
     const databases = new DatabaseCopy(this.#services, source, copy);
     // They come first, so that the uploads that they name are all among the files.
     await databases.take();
@@ -185,11 +183,14 @@ export class CloneSiteService {
     await siteProvisioner.startNewSite(copy, newPlaces);
     phases.done("services");
     const domain = siteProvisioner.openDomain();
-    sendIPCEvent("updateSiteMessage", copy.id, "Copying site database");
+    siteProgress.show(copy.id, "Copying site database");
     await databases.give();
     phases.done("database");
     await this.#moveWordPress(source, copy);
     phases.done("addresses");
+    // It may still wait for a password until it has its domain, but people can work with it from now on.
+    sendIPCEvent("updateSiteStatus", copy.id, "running");
+    siteProgress.show(copy.id, undefined);
     this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
     return { domain };
   }

@@ -52,6 +52,6 @@ export class DatabaseCopy {
     await siteProcessManager.stop(this.#copy, {});
     await rm(findDataFolder(this.#copy), { recursive: true });
     await rename(this.#files, findDataFolder(this.#copy));
-    await siteProcessManager.start(this.#copy, false, true, false, false);
+    await siteProcessManager.startQuietly(this.#copy, false);
   }
 }

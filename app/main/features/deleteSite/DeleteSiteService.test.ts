@@ -31,11 +31,13 @@ beforeEach(() => {
   });
   const waitForDB = ({ id }: Site) => (id === broken ? new Promise(() => {}) : Promise.resolve(true));
   const services = Object.create(fixture.services, {
+    analyticsV2: { value: { trackEventWithStatus: () => track } },
     configTemplates: { value: { compileServiceConfigs: async () => {} } },
+    hostsFile: { value: { maybeUpdate } },
     siteDatabase: { value: { dump, waitForDB } },
     vuzererorServices: { value: { getSiteServiceByRole } },
   }) as Services;
-  service = new DeleteSiteService(services, { trackEventWithStatus: () => track }, { maybeUpdate });
+  service = new DeleteSiteService(services);
 });
 afterEach(() => fixture.close());
 

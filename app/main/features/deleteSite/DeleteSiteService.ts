@@ -4,15 +4,14 @@ import { basename } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
-import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { resetWindowsPermissions } from "../../../node/elevation/resetWindowsPermissions.ts";
 import { findForeignContent, holds } from "../../sites/registry/siteFolders.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
-import { HostsFileService } from "../../sites/hostsFile/HostsFileService.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
@@ -23,8 +22,11 @@ import { runOnlyDatabase } from "./runOnlyDatabase.ts";
 
 type Collaborators = Pick<
   Services,
+  | "analyticsV2"
   | "configTemplates"
   | "desktopShell"
+  | "errorHandler"
+  | "hostsFile"
   | "httpGateway"
   | "orvelLogger"
   | "router"
@@ -32,6 +34,7 @@ type Collaborators = Pick<
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteQueue"
   | "sitesOrganization"
   | "vuzererorServices"
@@ -52,17 +55,9 @@ const trashPauseMs = 250;
 export class DeleteSiteService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
-  readonly #hostsFile: Pick<typeof HostsFileService, "maybeUpdate">;
 
-  constructor(
-    services: Collaborators,
-    analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2,
-    hostsFile: Pick<typeof HostsFileService, "maybeUpdate"> = HostsFileService,
-  ) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
-    this.#hostsFile = hostsFile;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "DeleteSiteService" });
   }
 
@@ -78,21 +73,21 @@ export class DeleteSiteService {
     if (updateHosts) void this.#updateHosts();
   }
 
-  /** Waits for what is going on with the site. Never fails: the user sees why the site stays. */
+  /** Waits for what is going on with the site. Never fails: people are told why the site stays. */
   async deleteSite({ site: { id }, trashFiles, updateHosts = true }: DeleteSiteRequest): Promise<void> {
-    const { siteData, siteProcessManager, siteQueue } = this.#services;
-    const track = this.#analytics.trackEventWithStatus("v2_site_delete", { trashFiles });
+    const { analyticsV2, siteData, siteProcessManager, siteQueue } = this.#services;
+    const track = analyticsV2.trackEventWithStatus("v2_site_delete", { trashFiles });
     track("start");
     try {
       findSite(siteData, id);
       this.#cancelTransfers(id);
-      this.#showStatus(id, "deleting", "Deleting");
+      this.#showDeletion(id);
       await siteQueue.run(id, async () => {
         const site = siteData.getSite(id);
         // A new site whose download was cancelled has gone by itself.
         if (!site) return;
         // What was going on until now has left another status.
-        this.#showStatus(id, "deleting", "Deleting");
+        this.#showDeletion(id);
         await siteProcessManager.stop(site, {});
         await this.#saveDatabase(site, trashFiles);
         await this.#removeStoppedSite(site, trashFiles ? [site.longPath] : []);
@@ -100,9 +95,8 @@ export class DeleteSiteService {
       if (updateHosts) await this.#updateHosts();
       track("success");
     } catch (error) {
-      this.#logger.warn("Unable to delete site.", { error });
       track("failure");
-      await this.#reportFailure(id, error as NodeJS.ErrnoException);
+      await this.#tellFailure(id, error);
     }
   }
 
@@ -130,7 +124,7 @@ export class DeleteSiteService {
    * sites that end with the application make none.
    */
   async #saveDatabase(site: Site, trashFiles: boolean): Promise<void> {
-    const { desktopShell, siteDatabase } = this.#services;
+    const { desktopShell, errorHandler, siteDatabase } = this.#services;
     const runData = findRunData(site);
     if (!existsSync(findDataFolder(site))) return;
     let isRunning = false;
@@ -144,12 +138,12 @@ export class DeleteSiteService {
       // Whoever keeps the files counts on the dump among them, and can make room for it.
       if (isRunning && !trashFiles) throw error;
       // Nobody should have to keep a site because its database is broken.
-      this.#logger.warn("A site is deleted without a last dump.", { error });
       await desktopShell.desktop.trashItem(runData);
-      desktopShell.dialogs.showErrorBox(
-        "Uh-oh! Unable to dump database.",
-        `The database of "${site.name}" is in the trash as it was, in the folder "${basename(runData)}".\n\n${(error as Error).message}`,
-      );
+      errorHandler.tell({
+        title: "Uh-oh! Unable to dump database.",
+        text: `The database of "${site.name}" is in the trash as it was, in the folder "${basename(runData)}".\n\n${describeReason(error)}`,
+        error,
+      });
     }
   }
 
@@ -158,7 +152,7 @@ export class DeleteSiteService {
     const runData = findRunData(site);
     const leftPaths: string[] = [];
     for (const path of trashedPaths) {
-      // A folder that could not go keeps all that lies in it, and the user has been told of it once.
+      // A folder that could not go keeps all that lies in it, and people have been told of it once.
       if (leftPaths.some((left) => holds(left, path))) continue;
       if (!(await this.#moveToTrash(path, site))) leftPaths.push(path);
     }
@@ -191,14 +185,14 @@ export class DeleteSiteService {
     desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
   }
 
-  /** False when the files are still there. The deletion goes on all the same, and the user has been told. */
+  /** False when the files are still there. The deletion goes on all the same, and people have been told. */
   async #moveToTrash(path: string, site: Site): Promise<boolean> {
     const { desktopShell, siteData } = this.#services;
     if (!existsSync(path)) return true;
     const otherSites = Object.values(siteData.getSites()).filter(({ id }) => id !== site.id);
     const foreignContent = findForeignContent(path, otherSites);
     if (foreignContent) {
-      this.#reportLeftFiles(path, site, `The folder also holds ${foreignContent}.`);
+      this.#tellLeftFiles(path, site, new Error(`The folder also holds ${foreignContent}.`));
       return false;
     }
     await resetWindowsPermissions(path);
@@ -210,7 +204,7 @@ export class DeleteSiteService {
         return true;
       } catch (error) {
         if (attempt === trashAttempts) {
-          this.#reportLeftFiles(path, site, (error as Error).message);
+          this.#tellLeftFiles(path, site, error);
           return false;
         }
         await delay(attempt * trashPauseMs);
@@ -218,32 +212,37 @@ export class DeleteSiteService {
     }
   }
 
-  #reportLeftFiles(path: string, { name }: Site, reason: string): void {
-    this.#logger.warn(`Could not trash ${path}`, { reason });
-    this.#services.desktopShell.dialogs.showErrorBox(
-      "Uh-oh! Unable to trash files.",
-      `The site "${name}" is deleted, but its files are still in ${path}.\n\n${reason}`,
-    );
+  #tellLeftFiles(path: string, { name }: Site, error: unknown): void {
+    this.#services.errorHandler.tell({
+      title: "Uh-oh! Unable to trash files.",
+      text: `The site "${name}" is deleted, but its files are still in ${path}.\n\n${describeReason(error)}`,
+      error,
+    });
   }
 
-  async #reportFailure(siteId: string, error: NodeJS.ErrnoException): Promise<void> {
-    const { desktopShell, siteData, siteProcessManager } = this.#services;
+  async #tellFailure(siteId: string, error: unknown): Promise<void> {
+    const { errorHandler, sendIPCEvent, siteData, siteProcessManager, siteProgress } = this.#services;
     const site = siteId && siteData.getSite(siteId);
+    const needsAdministrator = process.platform === "win32" && hasCode(error, "EPERM");
+    if (!site || needsAdministrator) this.#logger.warn("Unable to delete site.", { error });
     if (!site) return;
-    this.#showStatus(siteId, siteProcessManager.hasRunningProcess(site) ? "running" : "halted", null);
-    if (process.platform === "win32" && error.code === "EPERM") await this.showWindowsAdminError();
-    else desktopShell.dialogs.showErrorBox("Uh-oh! Unable to delete site.", `${site.name}: ${error.message}`);
+    sendIPCEvent("updateSiteStatus", siteId, siteProcessManager.hasRunningProcess(site) ? "running" : "halted");
+    siteProgress.show(siteId, undefined);
+    const text = `${site.name}: ${describeReason(error)}`;
+    if (needsAdministrator) await this.showWindowsAdminError();
+    else errorHandler.tell({ title: "Uh-oh! Unable to delete site.", text, error });
   }
 
-  #showStatus(siteId: string, status: SiteStatus, label: string | null): void {
-    const { sendIPCEvent } = this.#services;
-    sendIPCEvent("updateSiteStatus", siteId, status);
-    sendIPCEvent("updateSiteMessage", siteId, label);
+  /** Not by `siteProgress.during`: the site is stopped on the way, so it can't get back the status that it had. */
+  #showDeletion(siteId: string): void {
+    const { sendIPCEvent, siteProgress } = this.#services;
+    sendIPCEvent("updateSiteStatus", siteId, "deleting");
+    siteProgress.show(siteId, "Deleting");
   }
 
   async #updateHosts(): Promise<void> {
     try {
-      await this.#hostsFile.maybeUpdate();
+      await this.#services.hostsFile.maybeUpdate();
     } catch (error) {
       this.#logger.warn("The hosts file still names a deleted site.", { error });
     }

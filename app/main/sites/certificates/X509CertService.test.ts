@@ -14,11 +14,11 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { connect, createServer } from "node:tls";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
 import type { Env } from "../../platform/env.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import { X509CertService } from "./X509CertService.ts";
@@ -111,12 +111,12 @@ test.runIf(process.platform === "linux")("a certificate is trusted by the system
   class Notification {
     show() {}
   }
-  createServiceContainer({ desktopShell: { Notification } as unknown as DesktopShell, env: {} as Env });
+  const { services } = createServiceContainer({
+    desktopShell: { Notification } as unknown as DesktopShell,
+    env: {} as Env,
+  });
   const events = vi.fn<(...args: unknown[]) => void>();
-  const service = new X509CertService(
-    { addIpcAsyncListener: () => {}, sendIPCEvent: events as typeof sendIPCEvent },
-    stores,
-  );
+  const service = new X509CertService(Object.create(services, { sendIPCEvent: { value: events } }) as Services, stores);
   expect(await service.certificateTrustStatus(site)).toBe(false);
   await service.trustCert(site);
   expect(events.mock.lastCall).toEqual(["siteCertTrusted", site, true]);

@@ -9,7 +9,6 @@ import { ExecError, execOutputs } from "../../../node/commands/execPromise.ts";
 import { sudo } from "../../../node/elevation/sudo.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
@@ -18,18 +17,20 @@ import { listBrowserTrustCommands } from "./browserTrust.ts";
 import { createCertificate } from "./createCertificate.ts";
 import { isTrustedBySystem, linuxStores, listTrustCommands } from "./systemTrust.ts";
 
+type Collaborators = Pick<Services, "addIpcAsyncListener" | "analyticsV2" | "sendIPCEvent">;
+
 type SiteDomain = Pick<Site, "domain">;
 
 const logger = orvelLogger.child({ thread: "main", class: "X509CertService" });
-/** A locked file of a browser must not keep its command for ever. */
+/** When a browser has locked its file, the command would wait for ever. */
 const browserTimeLimitMs = 10_000;
 
 /** Gives each site a certificate for its domain and all below it, and makes this machine trust it. */
 export class X509CertService {
-  readonly #services: Pick<Services, "addIpcAsyncListener" | "sendIPCEvent">;
+  readonly #services: Collaborators;
   readonly #stores: typeof linuxStores;
 
-  constructor(services: Pick<Services, "addIpcAsyncListener" | "sendIPCEvent">, stores = linuxStores) {
+  constructor(services: Collaborators, stores = linuxStores) {
     this.#services = services;
     this.#stores = stores;
   }
@@ -74,9 +75,9 @@ export class X509CertService {
     return getPaths(domain).certificatePath;
   }
 
-  /** Never fails: the user sees it on the site's page. */
+  /** Never fails: people see it on the site's page. */
   async trustCert(site: Site): Promise<void> {
-    const { sendIPCEvent } = this.#services;
+    const { analyticsV2, sendIPCEvent } = this.#services;
     analyticsV2.trackEvent("v2_site_trust_cert");
     try {
       X509CertService.generateSiteCert(site);
@@ -126,7 +127,7 @@ function readPair(domain: string): X509Certificate | null {
     const isComplete = certificate.checkPrivateKey(createPrivateKey(readFileSync(keyPath)));
     return isComplete && certificate.validToDate > new Date() ? certificate : null;
   } catch {
-    // Missing or damaged, which a new pair mends alike.
+    // Missing or damaged: a new pair solves both.
     return null;
   }
 }

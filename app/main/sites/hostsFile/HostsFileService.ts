@@ -74,7 +74,7 @@ export class HostsFileService {
     return createHostsLines(HostsFileService.getDomainsArray(sites)).join("\n");
   }
 
-  /** Never fails: the user sees it, and the result is the failure. */
+  /** Never fails: people are told, and the result is the failure. */
   static async updateHosts(sites: Sites): Promise<unknown> {
     const { env, errorHandler } = getServiceContainer().services;
     const domains = HostsFileService.getDomainsArray(sites);
@@ -88,11 +88,10 @@ export class HostsFileService {
       return outputs.stdout;
     } catch (error) {
       const { exitCode, stdout, stderr } = error instanceof SudoError ? error : {};
-      errorHandler.handleError({
+      errorHandler.tell({
+        title: "Uh-oh! Could not update hosts file",
+        text: explainFailure(exitCode),
         error,
-        message: "Could not update hosts.",
-        dialogTitle: "Uh-oh! Could not update hosts file",
-        dialogMessage: explainFailure(exitCode),
         info: { exitCode, stdout, stderr },
       });
       return error;

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
+import type { AnalyticsV2Service } from "../../platform/analytics/AnalyticsV2Service.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { createSchema } from "../../platform/graphql/createSchema.ts";
 import { gql } from "../../platform/graphql/gql.ts";
@@ -26,37 +27,35 @@ beforeEach(() => {
   processContext.shellPaths = { appPath: "/app", resourcesPath: "/extraResources", userDataPath: folder };
   setSites("a", "b", "c");
   vi.clearAllMocks();
-  organization = new SitesOrganizationService(
-    {
-      userData: UserData,
-      siteData: {
-        getSites: () => sites,
-        getSite: (id) => sites[id] ?? null,
-        emitSiteUpdate,
-      } as Partial<SiteDataService> as SiteDataService,
-      sendIPCEvent: sendIPCEvent as never,
-      graphql: {
-        registerGraphQLService(_id, typeDefs, resolvers) {
-          const site = gql`
-            type Site {
-              id: ID!
-            }
-            extend type Query {
-              sites: [Site!]
-            }
-          `;
-          const logger = {} as Logger;
-          const siteResolvers: Resolvers = { Query: { sites: () => Object.values(sites) } };
-          const fragments = [
-            { typeDefs, resolvers },
-            { typeDefs: site, resolvers: siteResolvers },
-          ];
-          engine = new GraphQLEngine(createSchema(fragments, logger), logger);
-        },
-      } as Partial<GraphQLService> as GraphQLService,
-    },
-    { trackEvent },
-  );
+  organization = new SitesOrganizationService({
+    analyticsV2: { trackEvent } as unknown as AnalyticsV2Service,
+    userData: UserData,
+    siteData: {
+      getSites: () => sites,
+      getSite: (id) => sites[id] ?? null,
+      emitSiteUpdate,
+    } as Partial<SiteDataService> as SiteDataService,
+    sendIPCEvent: sendIPCEvent as never,
+    graphql: {
+      registerGraphQLService(_id, typeDefs, resolvers) {
+        const site = gql`
+          type Site {
+            id: ID!
+          }
+          extend type Query {
+            sites: [Site!]
+          }
+        `;
+        const logger = {} as Logger;
+        const siteResolvers: Resolvers = { Query: { sites: () => Object.values(sites) } };
+        const fragments = [
+          { typeDefs, resolvers },
+          { typeDefs: site, resolvers: siteResolvers },
+        ];
+        engine = new GraphQLEngine(createSchema(fragments, logger), logger);
+      },
+    } as Partial<GraphQLService> as GraphQLService,
+  });
   organization.listen();
 });
 afterEach(() => rmSync(folder, { recursive: true }));

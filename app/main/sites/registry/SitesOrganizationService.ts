@@ -1,11 +1,11 @@
 import { createShortId } from "../../../node/createShortId.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { createDefaultGroups, defaultGroupId, findGroup, moveGroup, moveSites } from "./organization/siteGroups.ts";
 import type { SiteGroup, SiteGroupsData } from "./organization/SiteGroupsData.ts";
 import { createSiteGroupsResolvers, siteGroupsTypeDefs } from "./organization/siteGroupsSchema.ts";
 
-type Collaborators = Pick<Services, "userData" | "siteData" | "sendIPCEvent"> & Partial<Pick<Services, "graphql">>;
+type Collaborators = Pick<Services, "analyticsV2" | "sendIPCEvent" | "siteData" | "userData"> &
+  Partial<Pick<Services, "graphql">>;
 
 interface SortData {
   /** Milliseconds since 1970. */
@@ -28,13 +28,11 @@ const organizationRecord = "sites-organization";
 /** How the sidebar arranges the sites. Every call reads the records anew and stores what it changes. */
 export class SitesOrganizationService {
   readonly #services: Collaborators;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEvent">;
   /** As it was read in this turn of the event loop. */
   #currentOrganization: SitesOrganization | undefined;
 
-  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEvent"> = analyticsV2) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
   }
 
   listen(): void {
@@ -62,7 +60,7 @@ export class SitesOrganizationService {
     data.groups = { [group.id]: group, ...data.groups };
     moveSites(data, siteIds, group.id);
     this.#write(data);
-    this.#analytics.trackEvent("v2_site_group_created", { groupName: name });
+    this.#services.analyticsV2.trackEvent("v2_site_group_created", { groupName: name });
     this.#trackMove(siteIds, name);
     return group;
   }
@@ -77,7 +75,7 @@ export class SitesOrganizationService {
     delete data.groups[id];
     for (const other of Object.values(data.groups)) if (other.index > group.index) other.index--;
     this.#write(data);
-    this.#analytics.trackEvent("v2_site_group_deleted", { groupName: group.name });
+    this.#services.analyticsV2.trackEvent("v2_site_group_deleted", { groupName: group.name });
     this.#trackMove(siteIds, "Sites");
     return { ...group, siteIds };
   }
@@ -88,7 +86,7 @@ export class SitesOrganizationService {
     const oldGroupName = group.name;
     group.name = name;
     this.#write(data);
-    this.#analytics.trackEvent("v2_site_group_renamed", { oldGroupName, newGroupName: name });
+    this.#services.analyticsV2.trackEvent("v2_site_group_renamed", { oldGroupName, newGroupName: name });
     return group;
   }
 
@@ -175,7 +173,11 @@ export class SitesOrganizationService {
   }
 
   #trackMove(siteIds: string[], groupName: string): void {
-    this.#analytics.trackEvent("v2_site_moved", { method: "context_menu", numSites: siteIds.length, groupName });
+    this.#services.analyticsV2.trackEvent("v2_site_moved", {
+      method: "context_menu",
+      numSites: siteIds.length,
+      groupName,
+    });
   }
 
   #getSiteIds(): string[] {

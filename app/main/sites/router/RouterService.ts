@@ -11,7 +11,7 @@ import { holdsContent } from "../../../node/files/holdsContent.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { X509CertService } from "../certificates/X509CertService.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
-import { HostsFileService, readHostsFile } from "../hostsFile/HostsFileService.ts";
+import { readHostsFile } from "../hostsFile/HostsFileService.ts";
 import { hasHostsLines } from "../hostsFile/hostsBlock.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { doesNginxNeedBindCap, setNginxBindCap } from "./bindCapability.ts";
@@ -27,6 +27,7 @@ type Collaborators = Pick<
   | "addIpcAsyncListener"
   | "configTemplates"
   | "desktopShell"
+  | "hostsFile"
   | "orvelLogger"
   | "sendIPCEvent"
   | "siteData"
@@ -63,9 +64,9 @@ export class RouterService extends RouterPaths {
   }
 
   listen(): void {
-    const { addIpcAsyncListener, desktopShell } = this.#services;
+    const { addIpcAsyncListener, desktopShell, hostsFile } = this.#services;
     const { messages } = desktopShell;
-    // Nobody waits for these, so the user is told of a failure here.
+    // Nobody waits for these, so people are told of a failure here.
     const watch = (work: Promise<void>) => {
       work.catch((error: unknown) => {
         this.#logger.error("The router could not do what was asked.", { error });
@@ -78,7 +79,7 @@ export class RouterService extends RouterPaths {
     messages.on("useLocalhostRouting", () => this.setRoutingMode("localhost", true));
     addIpcAsyncListener(routerIpcEvents.DOES_SITE_NEED_HOSTS_UPDATE, (site) => this.doesSiteNeedHostsUpdate(site));
     addIpcAsyncListener("hostsFile:update", async () => {
-      await HostsFileService.maybeUpdate();
+      await hostsFile.maybeUpdate();
     });
   }
 
@@ -100,15 +101,16 @@ export class RouterService extends RouterPaths {
 
   async #restart(updateHosts: boolean): Promise<void> {
     if (globalThis.localhostRouting || this.#isEnding) return;
-    const nginxPath = this.#services.vuzererorServices.getLatestVersion("nginx", pseudoSite)?.bin?.nginx;
+    const { hostsFile, vuzererorServices } = this.#services;
+    const nginxPath = vuzererorServices.getLatestVersion("nginx", pseudoSite)?.bin?.nginx;
     if (!nginxPath) {
       this.#logger.warn("Nginx service is not available yet. Skipping router restart.");
       return;
     }
     this.clearRouterBanner();
-    // Nobody who waits for the router should have to wait for the user's password.
+    // Nobody who waits for the router should have to wait for somebody's password.
     if (updateHosts) {
-      HostsFileService.maybeUpdate().catch((error: unknown) => this.#logger.error("No hosts update.", { error }));
+      hostsFile.maybeUpdate().catch((error: unknown) => this.#logger.error("No hosts update.", { error }));
     }
     for (const folder of ["logs", "temp"]) mkdirSync(join(RouterPaths.runPath, folder), { recursive: true });
     const fingerprint = await this.refresh();

@@ -9,7 +9,7 @@ export function isPortConflict(standardError: string): boolean {
   return /Address already in use|\((?:10013|10048):/.test(standardError);
 }
 
-/** What the user can do when the router's nginx does not run. */
+/** What people can do when the router's nginx does not run. */
 export function createRouterBanner(standardError: string): SiteBanner {
   const advice: Partial<SiteBanner> = isPortConflict(standardError)
     ? {

@@ -114,7 +114,7 @@ async function runDumpProgram(
   }
   if (code !== 0) throw new Error(`mysqldump exited with non-zero exit code: ${code} ${reason}`.trim());
 
-  // It ends in peace although its last lines found no room on the disk. Then this byte finds none either.
+  // It reports success even when the disk was too full for its last lines. Then there is no room for this byte either.
   const { size } = await file.stat();
   await file.appendFile("\n");
   await file.truncate(size);

@@ -88,6 +88,7 @@ beforeEach(() => {
   database = runForever("mysqld");
   downloads = [];
   vi.clearAllMocks();
+  globalThis.quitFlags = { willQuitApp: false };
 
   const events = new EventEmitter();
   const messages = {
@@ -113,9 +114,11 @@ beforeEach(() => {
   Object.assign(vuzererorServices, { maybeDownload: async () => downloads.map((label) => ({ label })) });
 
   services = container.services;
-  const router = { value: { restart: restartRouter } };
-  const withRouter = Object.create(services, { router }) as Services;
-  processManager = new SiteProcessManagerService(withRouter, { trackEventWithStatus: () => track });
+  const substitutes = {
+    analyticsV2: { value: { trackEventWithStatus: () => track } },
+    router: { value: { restart: restartRouter } },
+  };
+  processManager = new SiteProcessManagerService(Object.create(services, substitutes) as Services);
   siteData.listen();
   processManager.listen();
   for (const channel of ["siteStarted", "siteStopped"]) {
@@ -194,15 +197,26 @@ test("a start that fails leaves nothing running and is shown, also within a rest
   await expect(processManager.start(site)).rejects.toThrow("Invalid binPath");
   expect(hasProcesses).toEqual([false, false]);
   expect(running()).toEqual([]);
-  expect(showErrorBox).toHaveBeenCalledWith("Uh-oh! Unable to start site.", expect.stringContaining("Invalid binPath"));
+  expect(showErrorBox.mock.calls).toEqual([
+    ["Uh-oh! Unable to start site.", expect.stringContaining("Invalid binPath")],
+  ]);
 
+  await expect(processManager.startQuietly(site, false)).rejects.toThrow("Invalid binPath");
+  expect(showErrorBox).toHaveBeenCalledOnce();
+
+  log = [];
   await processManager.restart(site);
-  const [first, second] = [
-    "shop starting, shop halted",
-    "shop restarting, shop siteStopped, shop halted, shop stalled",
-  ];
-  expect(log.join(", ")).toBe(`${first}, ${second}`);
+  expect(log).toEqual(["shop restarting", "shop siteStopped", "shop halted", "shop stalled"]);
+  expect(showErrorBox).toHaveBeenCalledTimes(2);
   expect(track.mock.calls).toEqual([["start"], ["failure"]]);
+});
+
+test("people who have deleted a site before its turn to start hear nothing of it", async () => {
+  const site = addSite();
+  const deletion = services.siteQueue.run(site.id, async () => services.siteData.deleteSite(site.id));
+  await expect(processManager.start(site)).rejects.toThrow("shop");
+  await deletion;
+  expect(showErrorBox).not.toHaveBeenCalled();
 });
 
 test("a site without a folder, as people write them into the file, starts nowhere else", async () => {
@@ -306,6 +320,7 @@ test("a start that the application's end interrupts leaves nothing behind, and a
   database = { name: "mysqld", binPath: "/bin/sh", args: ["-c", comeUp], cwd: folder };
   const starts = Promise.allSettled([processManager.start(site), processManager.start(site)]);
   await vi.waitFor(() => expect(processManager.hasRunningProcess(site)).toBe(true));
+  globalThis.quitFlags.willQuitApp = true;
   await processManager.onDestroy();
   expect((await starts)[1]).toMatchObject({ reason: { message: "The application is quitting." } });
   expect(readFileSync(join(folder, "servers"), "utf8")).not.toContain("early");

@@ -5,13 +5,10 @@ import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
-import type { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
-import { describeError } from "../../../node/describeError.ts";
 import { waitForStrayProcesses } from "../../platform/processes/strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
-import { analyticsV2 } from "../../platform/analytics/analyticsV2.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
@@ -26,9 +23,11 @@ type Collaborators = Pick<
   Services,
   | "addDirenv"
   | "addIpcAsyncListener"
+  | "analyticsV2"
   | "changeSiteDomain"
   | "configTemplates"
   | "desktopShell"
+  | "errorHandler"
   | "orvelLogger"
   | "ports"
   | "sendIPCEvent"
@@ -50,7 +49,7 @@ interface StopOptions {
 
 const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
 
-/** A program that runs for so long will answer some time. */
+/** After this time a program that still runs is only slow, not broken. */
 const answerTimeoutMs = 10_000;
 
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
@@ -67,17 +66,15 @@ interface StartedSite {
 export class SiteProcessManagerService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #analytics: Pick<typeof analyticsV2, "trackEventWithStatus">;
   /** As they were last set, by the sites' ids. */
   readonly #statuses = new Map<string, SiteStatus>();
   readonly #startedSites = new Map<string, StartedSite>();
-  /** A swap that fails starts the site again, which must not ask for the same one forever. */
+  /** A failed swap starts the site again, and that start must not ask for the same swap once more. */
   readonly #requestedSwaps = new Set<string>();
   #isEnding = false;
 
-  constructor(services: Collaborators, analytics: Pick<typeof analyticsV2, "trackEventWithStatus"> = analyticsV2) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#analytics = analytics;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteProcessManagerService" });
   }
 
@@ -113,7 +110,7 @@ export class SiteProcessManagerService {
 
   /** Everyone knows the new status when this returns. */
   updateSiteStatus({ id }: Pick<Site, "id">, status: SiteStatus): void {
-    this.#announce("updateSiteStatus", id, status);
+    this.#services.sendIPCEvent("updateSiteStatus", id, status);
   }
 
   onUpdateSiteStatus(siteId: string, status: SiteStatus): void {
@@ -154,7 +151,7 @@ export class SiteProcessManagerService {
     });
   }
 
-  /** Done when the site runs. A failure is shown to the user before it reaches the caller. */
+  /** Done when the site runs. People are told of a failure before it reaches the caller. */
   async start(
     site: Site,
     updateStatus = true,
@@ -162,22 +159,14 @@ export class SiteProcessManagerService {
     restartRouter = true,
     useCheckPort = true,
   ): Promise<void> {
-    const { desktopShell, siteData, siteQueue } = this.#services;
-    await siteQueue.run(site.id, async () => {
-      // While it waited for its turn, the site may have changed or gone.
-      const current = findSite(siteData, site.id);
-      try {
-        await this.#start(current, { updateStatus, compileConfigs, restartRouter, useCheckPort });
-      } catch (error) {
-        this.#logger.error("Unable to start site.", { error });
-        await this.#stopGroup(site.id);
-        this.updateSiteStatus(site, "halted");
-        if (!this.#isEnding) {
-          desktopShell.dialogs.showErrorBox("Uh-oh! Unable to start site.", describeError(error));
-        }
-        throw error;
-      }
-    });
+    await this.#startInTurn(site, { updateStatus, compileConfigs, restartRouter, useCheckPort }, (error) =>
+      this.#services.errorHandler.tell({ title: "Uh-oh! Unable to start site.", error }),
+    );
+  }
+
+  /** As part of a larger operation, which shows how the site is doing and tells people what has failed. */
+  async startQuietly(site: Site, restartRouter: boolean): Promise<void> {
+    await this.#startInTurn(site, { updateStatus: false, compileConfigs: true, restartRouter, useCheckPort: false });
   }
 
   /**
@@ -200,16 +189,14 @@ export class SiteProcessManagerService {
   async startSites(siteIds: string[]): Promise<void> {
     const failures = await this.#forEach(siteIds, (site) => this.start(site, true, true, false));
     await this.#services.router?.restart();
-    if (failures.length === 0) return;
-    this.#logger.error("Unable to start site.", { error: failures[0] });
-    throw failures[0];
+    if (failures.length > 0) throw failures[0];
   }
 
   async stop(site: Site, { dumpDatabase, updateStatus }: StopOptions = stopWhole): Promise<void> {
-    const { siteDatabase, siteQueue } = this.#services;
+    const { sendIPCEvent, siteDatabase, siteQueue } = this.#services;
     await siteQueue.run(site.id, async () => {
       const status = this.getSiteStatus(site);
-      this.#announce("siteStopped:before", site);
+      sendIPCEvent("siteStopped:before", site);
       if (updateStatus) this.updateSiteStatus(site, "stopping");
       if (status !== "halted" && dumpDatabase) {
         await siteDatabase
@@ -218,7 +205,7 @@ export class SiteProcessManagerService {
       }
       await this.#stopGroup(site.id);
       if (updateStatus) this.updateSiteStatus(site, "halted");
-      this.#announce("siteStopped", site);
+      sendIPCEvent("siteStopped", site);
       siteQueue
         .runOutside(() => HooksMain.doActions("siteStopped", site))
         .catch((error: unknown) => this.#logger.warn("An add-on failed after the site had stopped.", { error }));
@@ -231,9 +218,9 @@ export class SiteProcessManagerService {
     if (failures.length > 0) throw failures[0];
   }
 
-  /** Never fails: the user sees it in the site's status. */
+  /** Never fails: people see it in the site's status. */
   async restart(site: Site, restartRouter = true): Promise<void> {
-    const track = this.#analytics.trackEventWithStatus("v2_site_restart");
+    const track = this.#services.analyticsV2.trackEventWithStatus("v2_site_restart");
     track("start");
     await this.#services.siteQueue.run(site.id, async () => {
       try {
@@ -257,24 +244,44 @@ export class SiteProcessManagerService {
   }
 
   async stopAllSites(options?: StopOptions): Promise<void> {
-    this.#analytics.trackEventWithStatus("v2_site_stop_all")("start");
+    this.#services.analyticsV2.trackEventWithStatus("v2_site_stop_all")("start");
     const failures = await this.#forEach([...this.#startedSites.keys()], (site) => this.stop(site, options));
     if (failures.length > 0) throw failures[0];
     const { Notification } = this.#services.desktopShell;
     new Notification({ title: "Sites Stopped", body: "All sites have been stopped.", silent: true }).show();
   }
 
+  async #startInTurn(
+    { id }: Site,
+    options: Record<StartOption, boolean>,
+    onFailure?: (error: unknown) => void,
+  ): Promise<void> {
+    const { siteData, siteQueue } = this.#services;
+    await siteQueue.run(id, async () => {
+      // The site may have changed or been deleted while this waited for its turn.
+      const site = findSite(siteData, id);
+      try {
+        await this.#start(site, options);
+      } catch (error) {
+        await this.#stopGroup(id);
+        this.updateSiteStatus(site, "halted");
+        onFailure?.(error);
+        throw error;
+      }
+    });
+  }
+
   async #start(storedSite: Site, options: Record<StartOption, boolean>): Promise<void> {
     const { addDirenv, changeSiteDomain, configTemplates, router, setWpConfigEnvironmentType } = this.#services;
-    const { sitesOrganization, userData, vuzererorServices } = this.#services;
+    const { sendIPCEvent, sitesOrganization, userData, vuzererorServices } = this.#services;
     const siteId = storedSite.id;
     requireSiteFolder(storedSite);
     if (options.updateStatus) this.updateSiteStatus(storedSite, "starting");
-    // A database of an earlier run would keep the data locked.
+    // A database left over from an earlier run would keep the data locked.
     await waitForStrayProcesses();
     sitesOrganization.saveSortData({ siteId, sortData: { siteLastStartedTimestamp: Date.now() } });
     this.#swapToDownloadedServices(storedSite);
-    this.#announce("clearSiteBanner", { siteID: siteId, id: "missing-service" });
+    sendIPCEvent("clearSiteBanner", { siteID: siteId, id: "missing-service" });
     await this.#stopGroup(siteId);
 
     const { site, domains } = await this.#preparePorts(storedSite, options.useCheckPort);
@@ -294,7 +301,7 @@ export class SiteProcessManagerService {
       this.#startServices(started, (role) => !role),
     ]);
     if (options.updateStatus) this.updateSiteStatus(site, "running");
-    this.#announce("siteStarted", site);
+    sendIPCEvent("siteStarted", site);
     await HooksMain.doActions("siteStarted", site, [...started.group.processes]);
     if (options.restartRouter) await router?.restart();
   }
@@ -349,23 +356,23 @@ export class SiteProcessManagerService {
 
   /** The site stays as it is, so that people get to what still works. */
   #reportDeadServer(started: StartedSite, { label, logsPath }: VuzererorService): void {
-    const { desktopShell, siteQueue } = this.#services;
+    const { errorHandler, siteQueue } = this.#services;
     const { site, group } = started;
     const report = async () => {
-      // The operation that went on meanwhile may have ended the site. A server that can't run at all fails several times.
+      // The site may have been stopped while this waited. A server that can't run at all fails several times.
       const isOver = this.#isEnding || this.#startedSites.get(site.id) !== started;
       const isDead = group.processes.some(({ errored }) => errored);
       if (isOver || !isDead || this.getSiteStatus(site) === "stalled") return;
       this.updateSiteStatus(site, "stalled");
-      desktopShell.dialogs.showErrorBox(
-        `Uh-oh! The site "${site.name}" does not work.`,
-        `${label} does not run. Its log is in ${logsPath}.`,
-      );
+      errorHandler.tell({
+        title: `Uh-oh! The site "${site.name}" does not work.`,
+        error: new Error(`${label} does not run. Its log is in ${logsPath}.`),
+      });
     };
     void siteQueue.runOutside(() => siteQueue.run(site.id, report));
   }
 
-  /** A database that is long in coming may still repair itself, but one that was given up will not come at all. */
+  /** A slow database may be repairing itself, so only one that has been given up ends the wait early. */
   async #waitForDatabase(started: StartedSite): Promise<void> {
     const { siteDatabase, vuzererorServices } = this.#services;
     const { site, group } = started;
@@ -387,7 +394,7 @@ export class SiteProcessManagerService {
   async #stopGroup(siteId: string): Promise<void> {
     const started = this.#startedSites.get(siteId);
     if (!started) return;
-    // The end of the application may come upon a start that has just failed.
+    // The application may quit just when a failed start is being cleaned up.
     started.end ??= this.#endServers(started);
     await started.end;
     this.#startedSites.delete(siteId);
@@ -395,7 +402,7 @@ export class SiteProcessManagerService {
 
   async #endServers({ site, group, isDatabaseUp }: StartedSite): Promise<void> {
     const [database] = group.processes;
-    // MariaDB hangs for good when it is asked to end while it comes up.
+    // MariaDB hangs for good when it is told to stop while it starts up.
     if (!isDatabaseUp && database?.childProcess?.pid) {
       await Promise.race([this.#services.siteDatabase.waitForDB(site).catch(() => false), delay(3000)]);
     }
@@ -404,7 +411,7 @@ export class SiteProcessManagerService {
 
   /** In the background: a site whose package was missing moves to the version that came in its place. */
   #swapToDownloadedServices(site: Site): void {
-    const { siteQueue, vuzererorServices } = this.#services;
+    const { sendIPCEvent, siteQueue, vuzererorServices } = this.#services;
     const swap = async () => {
       const items = await vuzererorServices.maybeDownload(site);
       const versions = new Map(items.map(({ label }) => label.toLowerCase().split(" ") as [string, string]));
@@ -413,7 +420,7 @@ export class SiteProcessManagerService {
         if (this.#requestedSwaps.has(request)) continue;
         this.#requestedSwaps.add(request);
         const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
-        this.#announce("SiteProvisionerService:swapServiceMain", site, role, name, binVersion);
+        sendIPCEvent("SiteProvisionerService:swapServiceMain", site, role, name, binVersion);
       }
     };
     siteQueue
@@ -428,8 +435,4 @@ export class SiteProcessManagerService {
     );
     return results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
   }
-
-  /** Whoever acts on the news waits for its turn, also when they come out of an operation. */
-  readonly #announce: typeof sendIPCEvent = (channel, ...args) =>
-    this.#services.siteQueue.runOutside(() => this.#services.sendIPCEvent(channel, ...args));
 }

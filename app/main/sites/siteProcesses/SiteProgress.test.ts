@@ -42,3 +42,12 @@ test("a status that the task has left stays, also when it fails", async () => {
   await expect(task).rejects.toThrow("No port.");
   expect(look()).toEqual(["stalled", null]);
 });
+
+test("when two things are done at the same time, the one that ends last puts back what was before both", () => {
+  const endExport = progress.begin("shop", "exporting", "Exporting");
+  const endUpdate = progress.begin("shop", "updating_wp", "Updating");
+  endExport();
+  expect(look()).toEqual(["updating_wp", "Updating"]);
+  endUpdate();
+  expect(look()).toEqual(["halted", null]);
+});

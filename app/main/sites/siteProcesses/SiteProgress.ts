@@ -4,11 +4,19 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 
 type Label = SiteMessage | string;
 
+/** What a site showed before some work on it began. */
+interface Earlier {
+  status: SiteStatus;
+  label: Label | undefined;
+}
+
 /** Shows on a site what is being done with it. */
 export class SiteProgress {
   readonly #services: Pick<Services, "sendIPCEvent" | "siteProcessManager">;
   /** What is on the sites now, by their ids. */
   readonly #labels = new Map<string, Label>();
+  /** An entry for each piece of work in progress, the latest last, by the sites' ids. */
+  readonly #ongoing = new Map<string, Earlier[]>();
 
   constructor(services: Pick<Services, "sendIPCEvent" | "siteProcessManager">) {
     this.#services = services;
@@ -18,7 +26,12 @@ export class SiteProgress {
    * Until the task ends, the site has this status and label. Then it gets back those that it had before, unless the task
    * has left it in another status.
    */
-  async during<Result>(siteId: string, status: SiteStatus, label: Label, task: () => Promise<Result>): Promise<Result> {
+  async during<Result>(
+    siteId: string,
+    status: SiteStatus,
+    label: Label | undefined,
+    task: () => Promise<Result>,
+  ): Promise<Result> {
     const end = this.begin(siteId, status, label);
     try {
       return await task();
@@ -28,21 +41,30 @@ export class SiteProgress {
   }
 
   /** For work that begins and ends in different places. Gives what ends it. */
-  begin(siteId: string, status: SiteStatus, label: Label): () => void {
+  begin(siteId: string, status: SiteStatus, label: Label | undefined): () => void {
     const { sendIPCEvent, siteProcessManager } = this.#services;
-    const earlierStatus = siteProcessManager.getSiteStatus({ id: siteId });
-    const earlierLabel = this.#labels.get(siteId);
+    const getStatus = () => siteProcessManager.getSiteStatus({ id: siteId });
+    const earlier: Earlier = { status: getStatus(), label: this.#labels.get(siteId) };
+    const ongoing = this.#ongoing.get(siteId) ?? [];
+    this.#ongoing.set(siteId, ongoing);
+    ongoing.push(earlier);
     sendIPCEvent("updateSiteStatus", siteId, status);
     this.show(siteId, label);
     return () => {
-      this.show(siteId, earlierLabel);
-      if (siteProcessManager.getSiteStatus({ id: siteId }) === status) {
-        sendIPCEvent("updateSiteStatus", siteId, earlierStatus);
+      const next = ongoing[ongoing.indexOf(earlier) + 1];
+      ongoing.splice(ongoing.indexOf(earlier), 1);
+      if (next) {
+        // An export, say, may end while WordPress is being updated. The update then puts back what was before both.
+        next.label = earlier.label;
+        if (next.status === status) next.status = earlier.status;
+        return;
       }
+      this.show(siteId, earlier.label);
+      if (getStatus() === status) sendIPCEvent("updateSiteStatus", siteId, earlier.status);
     };
   }
 
-  /** The next step of what is being done. */
+  /** The next step of what is being done. Without a label, windows show none. */
   show(siteId: string, label: Label | undefined): void {
     if (label) this.#labels.set(siteId, label);
     else this.#labels.delete(siteId);

@@ -21,11 +21,11 @@ export class OldDatabases {
   }
 
   async keep(desktop: Pick<DesktopShell["desktop"], "trashItem">): Promise<void> {
-    // A way back that was cut short has left them nowhere else.
+    // After a rollback that was cut short, the copy is all there is.
     if (!existsSync(this.#data) && existsSync(this.#copy)) await rename(this.#copy, this.#data);
     if (!existsSync(this.#data)) return;
     await removeUnfinished(dirname(this.#copy));
-    // The end of the application has cut an earlier swap short, and nobody knows how well the new server has done.
+    // From an earlier swap that was cut short. Nobody knows how far the new server got, so people may still need it.
     if (existsSync(this.#copy)) await desktop.trashItem(this.#copy);
     await putInPlace(this.#copy, (path) => copyDirectory(this.#data, path));
   }

@@ -14,7 +14,6 @@ import { SiteFixture } from "./testing/SiteFixture.ts";
 let fixture: SiteFixture;
 let service: SiteProvisionerService;
 const maybeDownload = vi.fn<(site: Site) => Promise<never[]>>().mockResolvedValue([]);
-const maybeUpdate = vi.fn<() => Promise<void>>().mockResolvedValue(undefined);
 
 /** Every site has the first three. */
 const versions = { nginx: "1.26.1", php: "8.2.29", mysql: "8.4.0", apache: "2.4.57", mariadb: "10.11.4" };
@@ -43,11 +42,8 @@ beforeEach(() => {
     fixture.write({ [join(fixture.folder, "packages", name, "site.conf.hbs")]: `${name} of the package` });
   }
   vuzererorServices.maybeDownload = maybeDownload;
-  const deleteSite = new DeleteSiteService(fixture.services, { trackEventWithStatus: () => () => {} });
-  service = new SiteProvisionerService(
-    Object.create(fixture.services, { deleteSite: { value: deleteSite } }) as Services,
-    { maybeUpdate },
-  );
+  const deleteSite = { value: new DeleteSiteService(fixture.services) };
+  service = new SiteProvisionerService(Object.create(fixture.services, { deleteSite }) as Services);
 });
 afterEach(() => fixture.close());
 

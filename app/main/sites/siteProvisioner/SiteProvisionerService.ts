@@ -1,15 +1,12 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
-import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import type { IpcRequests } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
-import { describeError } from "../../../node/describeError.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
-import { isNews } from "../../platform/downloads/isNews.ts";
-import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { Phases } from "../../../node/Phases.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../registry/findSite.ts";
@@ -27,6 +24,7 @@ type Collaborators = Pick<
   | "deleteSite"
   | "desktopShell"
   | "errorHandler"
+  | "hostsFile"
   | "httpGateway"
   | "orvelLogger"
   | "ports"
@@ -35,6 +33,7 @@ type Collaborators = Pick<
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteQueue"
   | "vuzererorServices"
 >;
@@ -68,11 +67,9 @@ const neededRoles: unknown[] = [SiteServiceRole.PHP, SiteServiceRole.DATABASE, S
 export class SiteProvisionerService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  readonly #hostsFile: Pick<typeof HostsFileService, "maybeUpdate">;
 
-  constructor(services: Collaborators, hostsFile: Pick<typeof HostsFileService, "maybeUpdate"> = HostsFileService) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#hostsFile = hostsFile;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteProvisionerService" });
   }
 
@@ -112,35 +109,26 @@ export class SiteProvisionerService {
     });
   }
 
-  /** Done when browsers find the running sites under their domains, or when the user did not want that. Never fails. */
+  /** Done when browsers find the running sites under their domains, or when people did not want that. Never fails. */
   async openDomain(): Promise<void> {
+    const { errorHandler, hostsFile, router } = this.#services;
     try {
-      await this.#services.router.restart();
+      await router.restart();
       // The restart has asked for this update too, but does not wait for it.
-      if (!globalThis.localhostRouting) await this.#hostsFile.maybeUpdate();
+      if (!globalThis.localhostRouting) await hostsFile.maybeUpdate();
     } catch (error) {
-      this.#services.errorHandler.handleError({
-        error,
-        message: "The domain of a new site does not work.",
-        dialogTitle: "Uh-oh! Unable to open the domain of the new site.",
-        dialogMessage: describeError(error),
-      });
+      errorHandler.tell({ title: "Uh-oh! Unable to open the domain of the new site.", error });
     }
   }
 
-  /** The last step of a new site. Never fails: a service that does is shown to the user. */
+  /** The last step of a new site. Never fails: people are told of a service that does. */
   async finalizeNewSite(site: Site): Promise<void> {
     const { errorHandler, vuzererorServices } = this.#services;
     for (const service of vuzererorServices.getSiteServices(site)) {
       try {
         await service.finalizeNewSite();
       } catch (error) {
-        errorHandler.handleError({
-          error,
-          message: "Error finalizing new site.",
-          dialogTitle: "Uh-oh! Error finalizing new site.",
-          dialogMessage: describeError(error),
-        });
+        errorHandler.tell({ title: "Uh-oh! Error finalizing new site.", error });
       }
     }
   }
@@ -169,11 +157,12 @@ export class SiteProvisionerService {
 
   /** `newPlaces` are those in the site's folder that go to the trash. */
   async onProvisionError(site: Site, error: unknown, newPlaces: string[]): Promise<void> {
-    const { deleteSite, desktopShell } = this.#services;
-    if (isNews(error)) {
-      this.#logger.error("Unable to provision site.", { error });
-      desktopShell.dialogs.showErrorBox("Uh-oh! Unable to provision site.", `Error: ${describeError(error)}`);
-    }
+    const { deleteSite, errorHandler } = this.#services;
+    errorHandler.tell({
+      title: "Uh-oh! Unable to provision site.",
+      text: `Error: ${describeReason(error)}\n\nWhat was made of the new site goes to the trash, its logs too.`,
+      error,
+    });
     try {
       await deleteSite.removeSite(site, newPlaces);
     } catch (removalError) {
@@ -182,8 +171,8 @@ export class SiteProvisionerService {
   }
 
   /**
-   * Gives a site another service for a role, or another version of it. Never fails: the user sees it, the site is put back
-   * to what it was, and the answer is false.
+   * Gives a site another service for a role, or another version of it. Never fails: people are told, the site is put
+   * back to what it was, and the answer is false.
    */
   async swapService(
     { id }: Pick<Site, "id">,
@@ -192,7 +181,7 @@ export class SiteProvisionerService {
     version: string,
     restartRouter = true,
   ): Promise<boolean> {
-    const { desktopShell, siteData, siteQueue, vuzererorServices } = this.#services;
+    const { errorHandler, siteData, siteQueue, vuzererorServices } = this.#services;
     const replacement = { role, name, version };
     try {
       const site = siteData.getSite(id);
@@ -204,22 +193,20 @@ export class SiteProvisionerService {
       });
       return true;
     } catch (error) {
-      if (!isNews(error)) return false;
-      this.#logger.error("Unable to swap services site.", { error });
-      desktopShell.dialogs.showErrorBox("Uh-oh! Unable to swap services.", describeError(error));
+      errorHandler.tell({ title: "Uh-oh! Unable to swap services.", error });
       return false;
     }
   }
 
   async #startServices(site: Site): Promise<void> {
-    const { configTemplates, ports, siteProcessManager, vuzererorServices } = this.#services;
+    const { configTemplates, ports, siteProcessManager, siteProgress, vuzererorServices } = this.#services;
     const phases = new Phases(performance.now());
     await vuzererorServices.maybeDownload(site);
     const missing = vuzererorServices.getMissingServices(site).find(({ role }) => neededRoles.includes(role));
     if (missing) throw new Error(`${describeService(missing.name!)} ${missing.version} is not available.`);
     phases.done("downloads");
 
-    this.#showProgress(site, "Creating Site Folders");
+    siteProgress.show(site.id, "Creating Site Folders");
     await this.checkForWinRedists();
     await this.createFolders(site);
     await this.copyConfigTemplates(site);
@@ -228,25 +215,25 @@ export class SiteProvisionerService {
       site,
       Object.fromEntries(services.map(({ serviceName, requiredPorts }) => [serviceName, requiredPorts])),
     );
-    this.#showProgress(site, "Compiling Service Configs");
+    siteProgress.show(site.id, "Compiling Service Configs");
     await configTemplates.compileServiceConfigs(site);
     phases.done("folders");
 
-    this.#showProgress(site, "Provisioning Services");
+    siteProgress.show(site.id, "Provisioning Services");
     for (const service of services) await service.preprovision();
     phases.done("data");
 
-    this.#showProgress(site, "Starting up Site Services");
-    await siteProcessManager.start(site, false, true, false, false);
+    siteProgress.show(site.id, "Starting up Site Services");
+    await siteProcessManager.startQuietly(site, false);
     for (const service of services) await service.provision();
     phases.done("start");
     this.#logger.info(`The services of a new site run after ${phases.toString()}`, { siteId: site.id });
   }
 
   async #swap(site: Site, replacement: Replacement, restartRouter: boolean): Promise<void> {
-    const { httpGateway, sendIPCEvent, siteProcessManager, vuzererorServices } = this.#services;
+    const { httpGateway, sendIPCEvent, siteProcessManager, siteProgress, vuzererorServices } = this.#services;
     const { role, name } = replacement;
-    // The end would come in the middle, and an upgrade may have many more sites to move.
+    // It would be cut short, and an upgrade may have many more sites to move.
     if (globalThis.quitFlags.willQuitApp) throw new Error("The application is quitting.");
     requireSiteFolder(site);
     const swapped = withReplacement(site, replacement);
@@ -257,33 +244,32 @@ export class SiteProvisionerService {
         `Service for role "${role}" is not available. Please check that the required services are installed.`,
       );
     }
-    sendIPCEvent("updateSiteStatus", site.id, "provisioning");
-    this.#showProgress(site, `Starting ${describeService(name)} swap`);
     const undoSteps: Swap["undoSteps"] = [];
-    try {
-      await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, undoSteps });
-    } catch (error) {
-      await this.#rollBack(undoSteps);
-      this.#endProgress(site, siteProcessManager.hasRunningProcess(site) ? "running" : "stalled");
-      throw error;
-    }
-    try {
-      // Apache finds its rules in a file that this writes.
-      await new WordPressInstaller(swapped, httpGateway).flushPermalinks();
-    } catch (error) {
-      this.#logger.warn("Unable to flush permalinks", { error });
-    }
-    this.#endProgress(site, "running");
+    await siteProgress.during(site.id, "provisioning", `Starting ${describeService(name)} swap`, async () => {
+      try {
+        await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, undoSteps });
+        // Apache finds its rules in a file that this writes.
+        await new WordPressInstaller(swapped, httpGateway)
+          .flushPermalinks()
+          .catch((error: unknown) => this.#logger.warn("Unable to flush permalinks", { error }));
+      } catch (error) {
+        await this.#rollBack(undoSteps);
+        throw error;
+      } finally {
+        const isRunning = siteProcessManager.hasRunningProcess(site);
+        siteProcessManager.updateSiteStatus(site, isRunning ? "running" : "stalled");
+      }
+    });
     sendIPCEvent("siteServiceSwapped", swapped);
   }
 
   async #exchange(swap: Swap): Promise<void> {
-    const { desktopShell, siteData, siteDatabase, siteProcessManager } = this.#services;
+    const { desktopShell, siteData, siteDatabase, siteProcessManager, siteProgress } = this.#services;
     const { site, swapped, role, oldService, newService, restartRouter, undoSteps } = swap;
     const wasRunning = siteProcessManager.hasRunningProcess(site);
     const oldDatabases =
       role === SiteServiceRole.DATABASE && !isSameServer(oldService, newService) ? new OldDatabases(site) : undefined;
-    // By the dump the user can still go back when the new server proves wrong later.
+    // With the dump, people can still go back if the new server turns out to be a bad choice.
     if (oldDatabases && oldService && wasRunning) await siteDatabase.dump(site);
     await this.checkForWinRedists();
     await this.createFolders(swapped);
@@ -291,21 +277,21 @@ export class SiteProvisionerService {
     siteData.updateSite(site.id, { services: swapped.services });
     await this.#exchangeTemplates(swap);
 
-    if (wasRunning) undoSteps.unshift(() => siteProcessManager.start(site, false, true, restartRouter, false));
+    if (wasRunning) undoSteps.unshift(() => siteProcessManager.startQuietly(site, restartRouter));
     await siteProcessManager.stop(site, {});
     await oldDatabases?.keep(desktopShell.desktop);
     undoSteps.push(async () => {
       await siteProcessManager.stop(site, {});
       await oldDatabases?.putBack();
     });
-    // PHP does not start where one lies.
+    // PHP does not start when an old socket is in its place.
     if (oldService?.socket) await rm(oldService.socket, { force: true });
-    this.#showProgress(site, "Provisioning Services");
+    siteProgress.show(site.id, "Provisioning Services");
     await newService.preprovision();
-    this.#showProgress(site, "Starting up Site Services");
-    await siteProcessManager.start(swapped, false, true, restartRouter, false);
+    siteProgress.show(site.id, "Starting up Site Services");
+    await siteProcessManager.startQuietly(swapped, restartRouter);
     await siteProcessManager.waitForService(site, newService.serviceName);
-    // It may have got ports at its start.
+    // The start may have given it new ports.
     swapped.services = findSite(siteData, site.id).services;
     await newService.provision();
     await oldDatabases
@@ -318,7 +304,7 @@ export class SiteProvisionerService {
     if (oldService && existsSync(oldService.siteConfigTemplatePath)) {
       const templates = oldService.siteConfigTemplatePath;
       const keptTemplates = `${templates}-${oldService.binVersion}`;
-      // Of an earlier swap. The user may have worked on them.
+      // From an earlier swap. People may have edited them, so they go to the trash.
       if (existsSync(keptTemplates)) await this.#services.desktopShell.desktop.trashItem(keptTemplates);
       await rename(templates, keptTemplates);
       undoSteps.push(() => rename(keptTemplates, templates));
@@ -336,16 +322,6 @@ export class SiteProvisionerService {
         this.#logger.error("Not all of a site could be put back.", { error });
       }
     }
-  }
-
-  #showProgress({ id }: Site, label: string): void {
-    this.#services.sendIPCEvent("updateSiteMessage", id, { label, stripes: true });
-  }
-
-  #endProgress({ id }: Site, status: SiteStatus): void {
-    const { sendIPCEvent } = this.#services;
-    sendIPCEvent("updateSiteStatus", id, status);
-    sendIPCEvent("updateSiteMessage", id, null);
   }
 }
 

@@ -8,8 +8,8 @@ class MissingRedistError extends Error {
   override readonly name = "MissingRedistError";
 }
 
-/** The programs of services need libraries that not every Windows has. Tells the user, who may try all the same. */
-export async function checkForWinRedists(errorHandler: Pick<Services["errorHandler"], "handleError">): Promise<void> {
+/** The programs of services need libraries that not every Windows has. Tells people, who may try all the same. */
+export async function checkForWinRedists(errorHandler: Pick<Services["errorHandler"], "tell">): Promise<void> {
   if (process.platform !== "win32") return;
   const architectures = isWindows32Bit() ? ["x86"] : ["x86", "amd64"];
   const queries = architectures.map((name) => {
@@ -18,10 +18,9 @@ export async function checkForWinRedists(errorHandler: Pick<Services["errorHandl
   });
   const results = await Promise.allSettled(queries);
   if (results.every(({ status }) => status === "fulfilled")) return;
-  errorHandler.handleError({
+  errorHandler.tell({
+    title: "Uh-oh! Orvel detected a missing dependency.",
     error: new MissingRedistError(message),
-    message,
-    dialogTitle: "Uh-oh! Orvel detected a missing dependency.",
-    dialogMessage: `${message}\n\nIf site provisioning fails, please re-run Orvel's installer and try again.`,
+    text: `${message}\n\nIf site provisioning fails, please re-run Orvel's installer and try again.`,
   });
 }

@@ -2,6 +2,9 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { DesktopShell } from "../../../shell/shell.ts";
+import { env } from "../../platform/env.ts";
+import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import { SiteDatabaseService } from "../siteDatabase/SiteDatabaseService.ts";
 import { helperWpCli as wpCli } from "./helperWpCli.ts";
 import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
@@ -15,6 +18,7 @@ const fail = () => Promise.reject(new Error("There is no network."));
 const administrator = { adminUsername: "Änn O'Neil", adminPassword: "pa'ss", adminEmail: "ann@example.test" };
 
 async function install({ site }: TestSite, language?: string): Promise<void> {
+  createServiceContainer({ desktopShell: {} as DesktopShell, env });
   const installer = new WordPressInstaller(site, { jsonRequest: fail, request: fail }, administrator, language);
   await installer.standardInstall({ includeDefaultContent: true });
 }

@@ -9,9 +9,11 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { endpoints, moveEndpoints } from "../../../shared/constants/endpoints.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
+import type { DesktopShell } from "../../../shell/shell.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { HttpGateway } from "../../platform/http/HttpGateway.ts";
 import { env } from "../../platform/env.ts";
+import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import { WordPressInstaller } from "./WordPressInstaller.ts";
 
 let folder: string;
@@ -34,6 +36,7 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "orvel:install-"));
   processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
   processContext.homePath = folder;
+  createServiceContainer({ desktopShell: {} as DesktopShell, env });
   site = new Site({ id: "shop", path: join(folder, "shop"), services: {} });
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(join(folder, "wordpress", name, ".."), { recursive: true });

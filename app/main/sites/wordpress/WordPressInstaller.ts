@@ -17,6 +17,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { requireHttps } from "../../platform/downloads/DownloaderQueue.ts";
 import type { HttpGateway } from "../../platform/http/HttpGateway.ts";
+import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import { env } from "../../platform/env.ts";
 import { editWpConfig } from "./editWpConfig.ts";
 import { getLatestVersion, type WordPressRelease } from "./getLatestVersion.ts";
@@ -123,13 +124,8 @@ export class WordPressInstaller {
     return version;
   }
 
-  async checkForLatestVersion(language: string): Promise<WordPressRelease> {
-    try {
-      return await getLatestVersion(this.httpGateway, language);
-    } catch (error) {
-      logger.warn("Could not fetch latest WordPress version.", { error });
-      throw error;
-    }
+  checkForLatestVersion(language: string): Promise<WordPressRelease> {
+    return getLatestVersion(this.httpGateway, language);
   }
 
   /** The archive takes its place among the releases when it is whole. */
@@ -172,13 +168,13 @@ export class WordPressInstaller {
 
   async addDBInfoToConfig(): Promise<void> {
     logger.info("Writing DB info to wp-config.php");
-    await this.#editConfig(addDatabaseDefinitions);
+    await editWpConfig(this.#configPath, addDatabaseDefinitions);
   }
 
   async addMultiSiteToConfig(multiSiteInfo?: MultiSiteInfo | null): Promise<string | undefined> {
     if (!multiSiteInfo?.multisite) return "site is not multisite";
     logger.info("Writing multisite info to wp-config.php");
-    await this.#editConfig((code) => addMultiSiteDefinitions(code, multiSiteInfo));
+    await editWpConfig(this.#configPath, (code) => addMultiSiteDefinitions(code, multiSiteInfo));
     return undefined;
   }
 
@@ -195,14 +191,13 @@ export class WordPressInstaller {
         `--dbuser=${siteDatabaseAccess.user}`,
         `--dbpass=${siteDatabaseAccess.password}`,
       ]);
-      await this.#editConfig(addEnvironmentType);
+      await editWpConfig(this.#configPath, addEnvironmentType);
       await this.#createTables();
       const { adminUsername, adminPassword } = this.wpCredentials!;
       logger.info("Setting WordPress admin password, deleting Akismet and Hello Dolly, flushing permalinks");
       const finish = new WpAdminPasswordSetter({ wpCli, phpScriptPath: findResource("finish-wp-install.php") });
       await finish.setPassword(this.site, adminUsername, adminPassword);
     } catch (error) {
-      logger.error("Error installing WordPress", { error });
       sendIPCEvent("updateSiteStatus", this.site.id, "provisioning_error");
       throw error;
     }
@@ -211,13 +206,8 @@ export class WordPressInstaller {
   async downloadAndSwitchLanguage(language: string): Promise<void> {
     // WordPress itself is in English.
     if (language === "en_US") return;
-    try {
-      await wpCli.run(this.site, ["language", "core", "install", language]);
-      await wpCli.run(this.site, ["site", "switch-language", language]);
-    } catch (error) {
-      logger.error("Error downloading and switching language", { error });
-      throw error;
-    }
+    await wpCli.run(this.site, ["language", "core", "install", language]);
+    await wpCli.run(this.site, ["site", "switch-language", language]);
   }
 
   /** Apache finds its rules in a file that this writes. */
@@ -245,20 +235,11 @@ export class WordPressInstaller {
     }
   }
 
-  /** WordPress leaves out or rewrites some letters of a new user's name, but not all of them when he signs in. */
+  /** WordPress leaves out or rewrites some letters of a new user's name, but not all of them when they sign in. */
   async #restoreUsername(): Promise<void> {
     const { adminUsername } = this.wpCredentials!;
     if (/^[\w .@-]*$/.test(adminUsername)) return;
     await wpCli.run(this.site, ["eval-file", findResource("set-wp-username.php"), encodeBase64(adminUsername)]);
-  }
-
-  async #editConfig(edit: (code: string) => string): Promise<void> {
-    try {
-      await editWpConfig(this.#configPath, edit);
-    } catch (error) {
-      logger.error("Error editing wp-config.php", { error });
-      throw error;
-    }
   }
 
   get #configPath(): string {
@@ -274,7 +255,7 @@ export class WordPressInstaller {
   }
 
   #showProgress(label: string): void {
-    sendIPCEvent("updateSiteMessage", this.site.id, { label, stripes: true });
+    getServiceContainer().services.siteProgress.show(this.site.id, label);
   }
 }
 

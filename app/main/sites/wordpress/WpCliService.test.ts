@@ -2,16 +2,20 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { SiteQueue } from "../registry/SiteQueue.ts";
+import { SiteProgress } from "../siteProcesses/SiteProgress.ts";
 import { WpCliService } from "./WpCliService.ts";
 
 const logger = orvelLogger.child({ class: "WpCliService" });
 let folder: string;
 let site: Site;
-let events: unknown[][];
+let statuses: SiteStatus[];
+let siteQueue: SiteQueue;
 let wpCli: WpCliService;
 let php: object | null;
 
@@ -27,17 +31,22 @@ beforeEach(() => {
   mkdirSync(join(folder, "bin/wp-cli"), { recursive: true });
   site = new Site({ id: "shop", path: folder, services: {} });
   mkdirSync(site.paths.webRoot, { recursive: true });
-  events = [];
+  statuses = ["running"];
+  siteQueue = new SiteQueue();
   const env = { KIND: "bread", SIZE: "small", PATH: ["/php/tools", "/usr/bin"].join(delimiter) };
   php = { bin: { php: process.execPath }, configPath: "/run/php", $PATH: "/php", env };
   const database = { configPath: "/run/db", $PATH: "/db" };
   wpCli = new WpCliService({
     orvelLogger: { ...orvelLogger, child: () => logger },
-    sendIPCEvent: (...args: unknown[]) => void events.push(args),
-    vuzererorServices: {
-      getSiteServiceByRole: (_site: Site, role: string) => (role === "php" ? php : database),
-    } as unknown as VuzererorServicesService,
-  });
+    siteProgress: new SiteProgress({
+      sendIPCEvent: (channel: string, _id: string, value: SiteStatus) => {
+        if (channel === "updateSiteStatus") statuses.push(value);
+      },
+      siteProcessManager: { getSiteStatus: () => statuses.at(-1) },
+    } as unknown as Services),
+    siteQueue,
+    vuzererorServices: { getSiteServiceByRole: (_site: Site, role: string) => (role === "php" ? php : database) },
+  } as unknown as Services);
   vi.stubEnv("PATH", ["/bin", "/usr/bin", "/bin"].join(delimiter));
 });
 afterEach(() => {
@@ -105,12 +114,21 @@ test.each(["WP-CLI fails", "the site has no PHP"])(
     }
     expect([await wpCli.isInstalled(site), await wpCli.isMultisite(site)]).toEqual([false, false]);
     await expect(wpCli.coreUpdate(site)).rejects.toThrow(php ? "No bread." : "No PHP service");
-    expect(events).toEqual([
-      ["updateSiteStatus", "shop", "updating_wp"],
-      ["updateSiteStatus", "shop", "running"],
-    ]);
+    expect(statuses).toEqual(["running", "updating_wp", "running"]);
   },
 );
+
+test("a site that is stopped while WordPress is updated stops after it, and stays stopped", async () => {
+  const isUpdated = join(folder, "updated");
+  answerWith(`setTimeout(() => require("node:fs").writeFileSync(${JSON.stringify(isUpdated)}, ""), 200)`);
+  const update = wpCli.coreUpdate(site);
+  await siteQueue.run("shop", async () => {
+    expect(existsSync(isUpdated)).toBe(true);
+    statuses.push("halted");
+  });
+  await update;
+  expect(statuses).toEqual(["running", "updating_wp", "running", "halted"]);
+});
 
 test("the page on Xdebug is there only when Xdebug can fill it", async () => {
   const page = join(site.paths.webRoot, "orvel-xdebuginfo.php");

@@ -9,8 +9,10 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
 import type { WpCliOptions } from "../../../shared/types/WpCliOptions.ts";
 
-type Collaborators = Pick<Services, "orvelLogger" | "sendIPCEvent" | "vuzererorServices"> &
-  Partial<Pick<Services, "addIpcAsyncListener">>;
+type Collaborators = Pick<
+  Services,
+  "addIpcAsyncListener" | "orvelLogger" | "siteProgress" | "siteQueue" | "vuzererorServices"
+>;
 
 /** All that it takes to start WP-CLI, on pipes or in a terminal. */
 export interface WpCliSpawnDescriptor {
@@ -49,14 +51,14 @@ export class WpCliService {
 
   listen(): void {
     const { addIpcAsyncListener } = this.#services;
-    addIpcAsyncListener?.("wpCli:run", (site, args, options) => this.run(new Site(site), args, options));
-    addIpcAsyncListener?.("wpCli:coreUpdate", (site, version) => this.coreUpdate(new Site(site), version));
-    addIpcAsyncListener?.("wpCli:isInstalled", (site) => this.isInstalled(new Site(site)));
-    addIpcAsyncListener?.("wpCli:isMultisite", (site) => this.isMultisite(new Site(site)));
-    addIpcAsyncListener?.("wpCli:getOption", (site, name) => this.getOption(new Site(site), name));
-    addIpcAsyncListener?.("wpCli:getWpVersion", (site) => this.getWpVersion(new Site(site)));
-    addIpcAsyncListener?.("wpCli:getWpLatestVersion", (site) => this.getWpLatestVersion(new Site(site)));
-    addIpcAsyncListener?.("wpCli:hasXdebugInfo", (site) => this.hasXdebugInfo(new Site(site)));
+    addIpcAsyncListener("wpCli:run", (site, args, options) => this.run(new Site(site), args, options));
+    addIpcAsyncListener("wpCli:coreUpdate", (site, version) => this.coreUpdate(new Site(site), version));
+    addIpcAsyncListener("wpCli:isInstalled", (site) => this.isInstalled(new Site(site)));
+    addIpcAsyncListener("wpCli:isMultisite", (site) => this.isMultisite(new Site(site)));
+    addIpcAsyncListener("wpCli:getOption", (site, name) => this.getOption(new Site(site), name));
+    addIpcAsyncListener("wpCli:getWpVersion", (site) => this.getWpVersion(new Site(site)));
+    addIpcAsyncListener("wpCli:getWpLatestVersion", (site) => this.getWpLatestVersion(new Site(site)));
+    addIpcAsyncListener("wpCli:hasXdebugInfo", (site) => this.hasXdebugInfo(new Site(site)));
   }
 
   /** Gives what WP-CLI prints, without white space around it. */
@@ -69,7 +71,7 @@ export class WpCliService {
         env: { ...windowsEnvironment(), ...context.env },
         maxBuffer: Number.POSITIVE_INFINITY,
       });
-      // It ends in peace although it may have left out some of the work, such as links for which a column has no room.
+      // It reports success even when it has skipped something, such as links that are too long for their column.
       const warnings = stderr.split("\n").filter((line) => line.startsWith("Warning: "));
       if (warnings.length > 0) this.#logger.warn("WP-CLI has warned.", { siteId: site.id, warnings });
       return stdout.trim();
@@ -86,7 +88,7 @@ export class WpCliService {
     return {
       command: context.php,
       args: this._buildWpCliArgs(context, args),
-      // An application that was started from the desktop may have no locale, and then other alphabets come out mangled.
+      // Started from the desktop, the application may have no locale, and then anything but plain ASCII is mangled.
       env: { ...windowsEnvironment(), LC_CTYPE: LC_ALL ?? LC_CTYPE ?? LANG ?? "UTF-8", ...context.env },
       cwd: context.webRoot,
     };
@@ -97,15 +99,15 @@ export class WpCliService {
   }
 
   async coreUpdate(site: Site, version = "latest"): Promise<void> {
-    const { sendIPCEvent } = this.#services;
-    sendIPCEvent("updateSiteStatus", site.id, "updating_wp");
+    const { siteProgress, siteQueue } = this.#services;
+    const args = ["core", "update", ...(version && version !== "latest" ? [`--version=${version}`] : [])];
     try {
-      await this.run(site, ["core", "update", ...(version && version !== "latest" ? [`--version=${version}`] : [])]);
+      await siteQueue.run(site.id, () =>
+        siteProgress.during(site.id, "updating_wp", undefined, () => this.run(site, args)),
+      );
     } catch (error) {
       this.#logger.error("Unable to update WordPress", { error });
       throw error;
-    } finally {
-      sendIPCEvent("updateSiteStatus", site.id, "running");
     }
   }
 

@@ -1,11 +1,10 @@
-import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
 import { WpCliService } from "./WpCliService.ts";
 
 /** For helpers that are built without the service container. It knows the same service packages. */
-export const helperWpCli = new WpCliService({
+export const helperWpCli: Omit<WpCliService, "coreUpdate" | "listen"> = new WpCliService({
   vuzererorServices: new VuzererorServicesService(),
-  sendIPCEvent,
   orvelLogger,
-});
+} as Services);

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { connectBroadcast } from "../../../../shared/ipc/sendIPCEvent.ts";
+import { connectBroadcast, sendIPCEvent } from "../../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
@@ -60,14 +60,17 @@ export class SiteFixture {
       },
     } as unknown as DesktopShell;
     const container = createServiceContainer({ desktopShell, env: {} as Env });
+    const start = async ({ id }: Site) => {
+      running.delete(id);
+      this.startSite(container.services.siteData.getSite(id)!);
+      running.add(id);
+    };
     const siteProcessManager = {
       getSiteStatus: ({ id }: Site) => statuses.get(id) ?? (running.has(id) ? "running" : "halted"),
       hasRunningProcess: ({ id }: Site) => running.has(id),
-      start: async ({ id }: Site) => {
-        running.delete(id);
-        this.startSite(container.services.siteData.getSite(id)!);
-        running.add(id);
-      },
+      updateSiteStatus: ({ id }: Site, status: SiteStatus) => sendIPCEvent("updateSiteStatus", id, status),
+      start,
+      startQuietly: start,
       stop: async ({ id }: Site) => void running.delete(id),
       waitForService: async () => {},
     };
