@@ -5,7 +5,7 @@ import type { SiteServices } from "../../shared/types/SiteJSON.ts";
 import type { TarnSelectOption } from "../_components/menus/TarnSelect.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 
-/** Makes choices out of the services that a site can run on. */
+/** Turns the services that a site can run on into options for a select. */
 export class ServiceRendererUtils {
   static getAvailableServices(role?: SiteServiceRole): Promise<AvailableServices> {
     return ipcAsync("vuzererorServices:getServices", role);
@@ -27,7 +27,7 @@ export class ServiceRendererUtils {
     return `${name}-${version}`;
   }
 
-  /** Of nginx only the newest version is offered, before all other services. */
+  /** Offers only the newest nginx, ahead of all other services. */
   static mapServicesToOptions(
     services: AvailableServices | undefined,
     nameInLabel = false,
@@ -47,7 +47,7 @@ export class ServiceRendererUtils {
     );
   }
 
-  /** The choice that stands for what a site runs on. */
+  /** The option value of the service that the site uses for this role. */
   static findServiceOptionValue(role: SiteServiceRole, services: SiteServices): string | undefined {
     const [name, service] = Object.entries(services).find(([, each]) => each.role === role) ?? [];
     return name && service && this.getOptionValueByService({ name, version: service.version });

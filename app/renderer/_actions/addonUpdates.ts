@@ -6,7 +6,7 @@ interface CatalogueAddon {
   releases?: readonly { version: string }[] | null;
 }
 
-/** How much newer the catalogue's version is, or false when it is not. */
+/** The kind of update that the catalogue offers ("major", "minor", …), or false if there is none. */
 export function isAddonUpdateAvailable(
   installedVersion: string | undefined,
   catalogueVersion: string | undefined,

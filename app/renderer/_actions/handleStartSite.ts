@@ -2,10 +2,10 @@ import type { AnalyticsLocation } from "../../shared/analytics/analyticsLocation
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { ipcAsyncWithAnalyticsTracking } from "../_helpers/ipcAsyncWithAnalyticsTracking.ts";
 
-/** By site id. A second start would end the servers of the first, which nobody wants who clicks twice. */
+/** Running starts by site id. A second click must not start the site again, which would end the first servers. */
 const starts = new Map<string, Promise<void>>();
 
-/** Done when the site runs, or when it can't: the main process has then told the user why. */
+/** Resolves when the site is running, or when the start has failed and the main process has told the user why. */
 export function handleStartSite(site: Pick<SiteJSON, "id">, location: AnalyticsLocation): Promise<void> {
   const known = starts.get(site.id);
   if (known) return known;

@@ -5,7 +5,7 @@ import { connectSiteRegistry } from "../../shared/models/Site.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { openSite, openSiteAdmin } from "./openSite.ts";
 
-/** What the main process answers, by channel. A channel without an answer fails. */
+/** The main process's replies by channel. A request on any other channel fails. */
 let answers: Record<string, unknown>;
 let opened: string[];
 

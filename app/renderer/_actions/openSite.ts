@@ -20,7 +20,7 @@ function openSiteFactory(isDashboard: boolean) {
     const [base = "", ...query] = address.split("?");
     const parameters = new URLSearchParams(query.join("?"));
     if (isDashboard && site.oneClickAdminID && new URL(addProtocol(address)).host === site.host) {
-      // Without the key the site asks for the password. An add-on may lead to where others could read it.
+      // Only the site's own host gets the login key, since an add-on may have changed the address.
       const key = await ipcAsync("oneClickAdmin:issueKey", siteId).catch(() => null);
       if (key) {
         parameters.set("orvelwp_auto_login", String(site.oneClickAdminID));
@@ -31,13 +31,13 @@ function openSiteFactory(isDashboard: boolean) {
   };
 }
 
-/** Opens the site in the user's browser. The location names the place in the interface where they asked for it. */
+/** Opens the site in the user's browser. `location` says where in the interface they clicked, for analytics. */
 export const openSite = openSiteFactory(false);
 
 /** Opens the site's dashboard, with its administrator signed in if the user has chosen one. */
 export const openSiteAdmin = openSiteFactory(true);
 
-/** As WordPress knows its own address. */
+/** The protocol in the address that WordPress has stored for the site. */
 async function findProtocol(site: Site, option: "siteurl" | "home"): Promise<"http" | "https" | undefined> {
   const answer = await ipcAsync("wpCli:run", site, ["option", "get", option], { ignoreErrors: true }).catch(() => null);
   const address = typeof answer === "string" ? answer.trim().toLowerCase() : "";

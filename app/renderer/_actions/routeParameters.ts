@@ -1,7 +1,7 @@
 import { getLogger } from "../../shared/logging.ts";
 import { orvelHistory } from "../_helpers/orvelHistory.ts";
 
-/** Sets parameters of a route and leaves its others as they are. */
+/** Sets query parameters of a route and keeps its other ones. */
 export function attachQueryParams(route: string, parameters: Record<string, string>): string {
   const [path = "", ...query] = route.split("?");
   const search = new URLSearchParams(query.join("?"));
@@ -9,7 +9,7 @@ export function attachQueryParams(route: string, parameters: Record<string, stri
   return search.size > 0 ? `${path}?${search}` : path;
 }
 
-/** A parameter of the route that the window shows. */
+/** Reads a query parameter of the current route. */
 export function getQueryParameter(name: string): string | undefined {
   const logger = getLogger({ class: "getQueryParameter" });
   const { search } = orvelHistory.location;
@@ -23,7 +23,7 @@ export function getQueryParameter(name: string): string | undefined {
   return undefined;
 }
 
-/** Lets the screen at the route lead back to where the user comes from. */
+/** Adds a `returnPath` to the route, so that its screen can send the user back to where they came from. */
 export function attachReturnPath(route: string, returnPath = getCurrentRoute()): string {
   return attachQueryParams(route, { returnPath });
 }

@@ -4,7 +4,7 @@ import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { $root } from "../_stores/RootStore.ts";
 import { RootStoresContext } from "../_stores/useRootStores.ts";
 
-/** Gives all that stands in the main window its stores and its routes. */
+/** Provides the stores and the router to everything in the main window. */
 export function Bootstrap({ children }: { children: ReactNode }) {
   return (
     <RootStoresContext value={{ $root }}>

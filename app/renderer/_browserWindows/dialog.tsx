@@ -1,2 +1,2 @@
-// The window that shows a dialog when no other is open: the shell layer draws all there is.
+// The window for a dialog when no other window is open. The shell layer renders the dialog, so nothing else is needed.
 import "../../shell/page/index.ts";

@@ -1,12 +1,12 @@
 import { Component, type ReactNode } from "react";
 
 interface ShownBoundaryProps {
-  /** Takes away what can't be drawn. */
+  /** Removes the item that failed to render. */
   onFailure: () => void;
   children: ReactNode;
 }
 
-/** Stands around each thing that code puts above the page, so that one that can't be drawn leaves the page as it is. */
+/** Wraps each toast and modal, so that one that fails to render doesn't take down the page. */
 export class ShownBoundary extends Component<ShownBoundaryProps, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 

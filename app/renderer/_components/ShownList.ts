@@ -1,11 +1,11 @@
 export interface Shown<T> {
   id: string;
-  /** False while it fades. */
+  /** False while it fades out. */
   isOpen: boolean;
   content: T;
 }
 
-/** What code puts above the page without having a place there, for one component that draws it. */
+/** Toasts or modals that any code can open. One component subscribes to the list and renders them. */
 export class ShownList<T> {
   #items: readonly Shown<T>[] = [];
   readonly #listeners = new Set<() => void>();
@@ -17,7 +17,7 @@ export class ShownList<T> {
 
   readonly getItems = () => this.#items;
 
-  /** Takes the place of what has the same id. */
+  /** Replaces the item with the same id, if there is one. */
   show(id: string, content: T): void {
     const item = { id, isOpen: true, content };
     const isKnown = this.#items.some((other) => other.id === id);
@@ -28,7 +28,7 @@ export class ShownList<T> {
     this.#set(this.#items.map((item) => (item.id === id ? { ...item, isOpen: false } : item)));
   }
 
-  /** To be called when it has faded. */
+  /** Call this when the item has faded out. */
   remove(id: string): void {
     this.#set(this.#items.filter((item) => item.id !== id));
   }

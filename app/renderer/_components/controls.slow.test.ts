@@ -12,13 +12,13 @@ beforeAll(async () => {
 });
 afterAll(() => gallery.close());
 
-/** Shows the examples of one group. */
+/** Opens the examples of one group. */
 async function open(group: string): Promise<void> {
   await page.goto(`${gallery.address}?theme=light&group=${group}`);
   await page.locator("article").first().waitFor();
 }
 
-/** What a control measures then takes no time, however busy the machine is. */
+/** Stops the page's clock, so that a slow machine can't make a control's timeouts run out. */
 const stopClock = async () => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
 
 const press = async (...keys: string[]) => {
@@ -65,7 +65,7 @@ test("the keyboard moves the choice of a radio block past what is disabled, and 
   await press("ArrowDown");
   expect(await chosen()).toBe("create-site/new-site");
 
-  // Past the link in the second option.
+  // The first Tab only reaches the link in the second option.
   await press("Tab", "Tab");
   await page.getByRole("tooltip").waitFor();
   await press("Tab");
@@ -134,7 +134,7 @@ test("a select is used by keyboard alone, in the order of its options", async ()
   await press("Enter", "Home", "Enter");
   expect(await select.textContent()).toBe("8.3.23");
 
-  // Typing tells apart what begins alike.
+  // Typing several characters tells options apart that begin alike.
   await stopClock();
   await press("8", ".", "0", "Enter");
   await page.clock.resume();
@@ -174,7 +174,7 @@ test("a menu opens submenus, runs what is chosen and gives the focus back", asyn
   await open("menus");
   const example = page.locator("#contextmenu");
   await example.getByRole("button", { name: "Site actions" }).focus();
-  // Past the disabled first item.
+  // The first item is disabled, so the focus skips it.
   await press("Enter");
   expect(await focused()).toBe("Site folder");
   await press("ArrowDown", "ArrowRight", "ArrowLeft", "ArrowRight", "ArrowUp", "Enter");

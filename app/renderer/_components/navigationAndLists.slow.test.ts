@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => gallery.close());
 
-/** Shows the examples of one group, all as at first. */
+/** Opens the examples of one group in their initial state. */
 const open = (group: string) => page.goto(`${gallery.address}?theme=light&group=${group}`);
 
 const focused = () => page.evaluate(() => document.activeElement?.ariaLabel || document.activeElement?.textContent);

@@ -1,6 +1,6 @@
 import { useEffect, useState, type RefObject } from "react";
 
-/** True from opening until the element's leaving transitions have ended, so that it can be drawn while it fades. */
+/** Returns true until the closing transitions have ended, so that the element is still rendered while it fades out. */
 export function usePresence(isOpen: boolean, element: RefObject<Element | null>): boolean {
   const [isPresent, setIsPresent] = useState(isOpen);
   if (isOpen && !isPresent) setIsPresent(true);

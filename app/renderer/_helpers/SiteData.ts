@@ -8,14 +8,14 @@ type SiteRecords = Readonly<Record<string, Readonly<SiteJSON>>>;
 
 let sites: SiteRecords = pageContext.sites;
 
-/** The site registry as this window knows it: a copy that follows the main process, so that reading it never waits. */
+/** This window's copy of the site registry. It follows the main process, so reading it never waits. */
 export const SiteData = {
-  /** By their ids. Everyone reads the same records. */
+  /** By site id. All callers share the same records. */
   getSites(): SiteRecords {
     return sites;
   },
 
-  /** A copy of its own for the caller. */
+  /** Returns a copy, which the caller may change. */
   getSite(siteID: string): SiteJSON | null {
     if (!siteID) throw new Error("getSite: siteID is falsey.");
     return Object.hasOwn(sites, siteID) ? simpleSerialize(sites[siteID]!) : null;

@@ -1,6 +1,6 @@
 /**
- * Keeps what the method gives for some time, under one key whatever its arguments. A promise is kept as it is, also when
- * it fails.
+ * Caches the method's result for `ttl` milliseconds. All arguments share one cached result. A promise is cached even if
+ * it rejects.
  */
 export function cacheMethod<This, Args extends unknown[], Result>(
   _key: string,

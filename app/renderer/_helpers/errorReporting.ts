@@ -1,19 +1,19 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { getLogger } from "../../shared/logging.ts";
 
-/** Hands an error to the main process, which reports it if the user has agreed, and gives the id of the report. */
+/** Sends an error to the main process, which reports it if the user has agreed. Returns the id of the report. */
 export function captureException(thrown: unknown): string {
   const eventId = crypto.randomUUID();
   const { name, message, stack } = toError(thrown);
   try {
     sendIPCEvent("errorReporting:capture", eventId, { name, message, stack });
   } catch {
-    // Failing here would be the next error to report, without end.
+    // An error thrown here would be reported in turn, in an endless loop.
   }
   return eventId;
 }
 
-/** From now on reports and logs what nobody in this window has caught. */
+/** Starts to report and log all uncaught errors in this window. */
 export function reportWindowErrors(): void {
   const report = (thrown: unknown) => {
     const eventId = captureException(thrown);

@@ -12,7 +12,7 @@ type RequestAnswer<Channel extends string> = Channel extends keyof IpcRequests
   ? ReturnType<IpcRequests[Channel]>
   : unknown;
 
-/** What went wrong in the main process, with the call that met it. */
+/** An error in the main process, with the request that caused it. */
 export class IpcAsyncError extends Error {
   override readonly name = "IpcAsyncError";
   readonly channel: string;
@@ -32,7 +32,7 @@ export class IpcAsyncError extends Error {
   }
 }
 
-/** Asks the main process, on a channel where a service answers with `addIpcAsyncListener`. */
+/** Sends a request to the main process, where a service answers it with `addIpcAsyncListener`. */
 export async function ipcAsync<Channel extends string>(
   channel: Channel,
   ...channelArgs: RequestArguments<Channel>

@@ -6,13 +6,13 @@ interface TrackedCall<Channel extends string> {
   event: string;
   eventProps?: AnalyticsProperties;
   channel: Channel;
-  /** The one argument of the request, whatever it is. */
+  /** The request's only argument. */
   channelArgs?: RequestArguments<Channel>[0];
 }
 
 /**
- * Asks the main process and records when that began and how it ended. For requests whose failure is shown by other
- * means: this never fails and tells nothing of the answer.
+ * Sends a request, and records its start and whether it succeeded. Never rejects and never returns the answer, so only
+ * use it if the user learns about failures in another way.
  */
 export async function ipcAsyncWithAnalyticsTracking<Channel extends string>({
   event,

@@ -12,11 +12,11 @@ const modules = new Map<string, unknown>([
   ["react-router-dom", ReactRouterDOM],
 ]);
 
-/** Gives add-ons the modules that they share with the window. */
+/** The `require` function for add-ons. It returns the modules that they share with the window. */
 function requireModule(name: string): unknown {
   if (!modules.has(name)) throw new Error(`Cannot find module '${name}'.`);
   return modules.get(name);
 }
 
-// What add-ons draw stands among the application's own components, so both have to use the same framework.
+// Components of add-ons are rendered among our own, so both must use the same React.
 Object.assign(window, { React, ReactDOM, ReactRouterDOM, require: requireModule });

@@ -1,6 +1,6 @@
 import type { EventArguments } from "../../shared/ipc/messages.ts";
 
-/** Listens to an event, whether the main process or this window sends it. Gives what ends the listening. */
+/** Listens to an event from the main process or from this window. Returns a function that removes the listener. */
 export function onIPCEvent<Name extends string>(
   channel: Name,
   listener: (...args: EventArguments<Name>) => void,

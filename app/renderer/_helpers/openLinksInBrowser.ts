@@ -1,6 +1,6 @@
 import { ipcAsync } from "./ipcAsync.ts";
 
-/** Links that lead out of the application open in the user's browser, in whatever screen they stand. */
+/** Makes external links open in the user's browser, on every screen. */
 export function openLinksInBrowser(): void {
   document.addEventListener("click", (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[href^="http"]');

@@ -1,7 +1,7 @@
 import { createHashHistory, createPath } from "history";
 
-/** Where this window is. Whoever navigates it, whether by a link or from outside the screens, does so here. */
+/** The window's current route. All navigation goes through this object, from links as well as from other code. */
 export const orvelHistory = createHashHistory();
 
-// The library's own looks through the whole document for a base address, at each link that is drawn.
+// The library's `createHref` searches the whole document for a `base` element, once for each link that is rendered.
 orvelHistory.createHref = (location) => `#${createPath(location)}`;

@@ -1,4 +1,4 @@
 import type { PageContext } from "../../main/start/openToWindows.ts";
 
-/** What the main process told this page together with its document. */
+/** The data that the main process sent together with this page. */
 export const pageContext = window.desktopShell.context as unknown as PageContext;

@@ -16,7 +16,7 @@ declare global {
   }
 }
 
-// Every window runs this before its own code, so that shared code finds in a page what it finds in the main process.
+// Every window runs this before its own code. It sets up the globals that shared code also uses in the main process.
 const { desktopShell } = window;
 
 Object.assign(processContext, pageContext.processContext);

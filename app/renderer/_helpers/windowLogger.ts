@@ -1,7 +1,7 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { type Logger, type LogLevel, type LogMethod, logLevels } from "../../shared/logging.ts";
 
-/** Errors lose everything but their class on the way to the main process. */
+/** Replaces errors with their stack as text, because their message and stack would not reach the main process. */
 function plain(meta: object): Record<string, unknown> {
   const members = meta instanceof Error ? { error: meta } : meta;
   return Object.fromEntries(
@@ -12,14 +12,14 @@ function plain(meta: object): Record<string, unknown> {
   );
 }
 
-/** The application's log, written by the main process. */
+/** Creates a logger that writes to the application's log through the main process. */
 export function createWindowLogger(tags: Record<string, string> = {}): Logger {
   const log = (level: LogLevel, message: string | Error, meta: object = {}) => {
     const error = message instanceof Error ? { stack: message.stack } : {};
     try {
       sendIPCEvent("orvelLogger:log", level, String(message), { ...tags, ...error, ...plain(meta) });
     } catch {
-      // Without the main process there is no log, and a log must not be what fails.
+      // Without the main process there is no log, but writing to it must not throw.
     }
   };
   const methods = logLevels.map((level): [LogLevel, LogMethod] => [

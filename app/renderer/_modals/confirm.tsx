@@ -12,20 +12,20 @@ type ButtonIntent = "default" | "destructive";
 
 export interface ConfirmOptions extends Pick<ModalOptions, "title" | "topIcon" | "topIconColor"> {
   message?: ReactNode;
-  /** Adds a check box, whose state is the answer. */
+  /** Adds a check box. Its state is the answer. */
   checkboxLabel?: string;
   checkboxChecked?: boolean;
-  /** Stands just above the check box. */
+  /** Shown just above the check box. */
   messageCheckbox?: ReactNode;
-  /** Stands just above the buttons. */
+  /** Shown just above the buttons. */
   messageBottom?: ReactNode;
   showBottomHr?: boolean;
   buttonText?: string;
-  /** Add-ons ask for a red button by `__Red` too. */
+  /** Add-ons also use `__Red` to get a red button. */
   buttonClass?: "__Green" | "__Red";
   buttonIntent?: ButtonIntent;
   buttonTextTrackKey?: TrackedElement;
-  /** Adds a button that takes the place of the close control. */
+  /** Adds a cancel button, which replaces the close button. */
   cancelButtonText?: string;
   cancelButtonIntent?: ButtonIntent;
   cancelButtonCallback?: () => void;
@@ -33,8 +33,8 @@ export interface ConfirmOptions extends Pick<ModalOptions, "title" | "topIcon" |
 }
 
 /**
- * Asks the user for a go-ahead. Settles only when they give it, with the state of the check box if there is one: what
- * follows on the promise needs no further question.
+ * Asks the user to confirm something. The promise only resolves if they do, so the caller needs no further check. It
+ * returns the state of the check box, if there is one.
  */
 export async function confirm(options: ConfirmOptions): Promise<boolean | undefined> {
   const { title, topIcon, topIconColor, cancelButtonText } = options;
@@ -66,7 +66,7 @@ function ConfirmContent({ primaryButton, ...props }: ConfirmContentProps) {
   };
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    // Other buttons and links take the key for themselves, and a key held since before the question is no answer.
+    // Enter on another button or link triggers that one. A key held down since before the question is no answer.
     const isTaken = event.target instanceof Element && event.target.closest("button, a");
     if (event.key === "Enter" && !event.repeat && !isTaken) submit();
   });

@@ -3,7 +3,7 @@ import { $root } from "../_stores/RootStore.ts";
 import { confirm } from "./confirm.tsx";
 import styles from "./confirmDeleteSites.module.css";
 
-/** Asks once for the deletion of several sites. Whether it succeeds, the user learns from the main process. */
+/** Asks once whether to delete several sites. The main process tells the user whether it worked. */
 export async function confirmDeleteSites(siteIds: readonly string[]): Promise<void> {
   const trashFiles = await confirm({
     title: "Are you sure you want to delete the following sites?",

@@ -2,9 +2,9 @@ import { CircleAlert, Settings } from "lucide-react";
 import { Children, cloneElement, isValidElement, type ReactElement, type ReactNode } from "react";
 import { TarnModal, type TarnModalOptions } from "../_components/modals/TarnModal.tsx";
 
-/** What the elements of a modal's content get besides their own properties. */
+/** Props that `invokeModal` adds to the components in a modal's content. */
 export interface ModalContentProps<Data = unknown> {
-  /** Closes the modal and hands over what the user has entered. */
+  /** Closes the modal and returns what the user has entered. */
   onSubmit?: (data: Data) => void;
   /** Closes the modal without an answer. */
   onCancel?: () => void;
@@ -23,14 +23,14 @@ export interface ModalAnswer<Data> {
 
 const icons = { Exclamation: CircleAlert, Gear: Settings };
 
-/** Shows a modal around any content, in the place of the one that is open, and tells how it ended. */
+/** Shows a modal with any content, and returns how it ended. Replaces a modal that is already open. */
 export function invokeModal<Data = unknown>(options: ModalOptions): Promise<ModalAnswer<Data>> {
   const { content, topIcon, topIconColor, ...modal } = options;
   const { promise, resolve } = Promise.withResolvers<ModalAnswer<Data>>();
   let answer: ModalAnswer<Data> = { submitted: false };
   let isOpen = true;
   const close = (ownAnswer: ModalAnswer<Data>) => {
-    // While it fades, another modal may be open already.
+    // While this modal fades out, another one may already be open. That one must stay.
     if (!isOpen) return;
     answer = ownAnswer;
     TarnModal.onRequestClose();
@@ -52,7 +52,7 @@ export function invokeModal<Data = unknown>(options: ModalOptions): Promise<Moda
   return promise;
 }
 
-/** On an element of the page the same names would be listeners for its events. */
+/** Only components get `onSubmit` and `onCancel`. On a DOM element they would be event listeners. */
 function isComponent(element: ReactNode): element is ReactElement<ModalContentProps<never>> {
   return isValidElement(element) && typeof element.type !== "string";
 }

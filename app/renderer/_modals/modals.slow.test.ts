@@ -15,7 +15,7 @@ beforeEach(() => page.goto(served.address));
 
 type Modals = Window["modals"];
 
-/** Asks, and keeps the answer for `answers`. */
+/** Opens a modal. Its answer is added to `answers`. */
 async function ask<Name extends keyof Modals>(name: Name, options: Parameters<Modals[Name]>[0]): Promise<void> {
   await page.evaluate(
     ([modal, given]) => {

@@ -1,4 +1,4 @@
-/** What a question settles with that was not answered, so that nothing that builds on the answer runs. */
+/** The result of a question that was not answered. It never resolves, so code that waits for the answer never runs. */
 export function noAnswer(): Promise<never> {
   return new Promise(() => {});
 }

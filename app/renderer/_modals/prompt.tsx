@@ -12,16 +12,16 @@ interface PromptOptions {
   title: string;
   message?: string;
   placeholder?: string;
-  /** Has to be found in what the user enters. */
+  /** The entered text has to match this. */
   regex?: RegExp;
-  /** Stands below the input while it isn't. */
+  /** Shown below the input while the text doesn't match. */
   errorText?: string;
   buttonText: string;
   buttonTextTrackKey?: TrackedElement;
   cancelButtonCallback?: () => void;
 }
 
-/** Asks for one line of text. Settles only when the user has entered some. */
+/** Asks for one line of text. The promise only resolves if the user enters some. */
 export async function prompt(options: PromptOptions): Promise<string> {
   const { data: text } = await invokeModal<string>({
     title: options.title,

@@ -9,15 +9,15 @@ import { noAnswer } from "./noAnswer.ts";
 interface SelectPromptOptions {
   title: string;
   message?: string;
-  /** What is chosen at first. */
+  /** The option that is selected at first. */
   value?: string;
   buttonText: string;
   buttonTextTrackKey?: TrackedElement;
-  /** The options, and whatever else the select can do. */
+  /** The options, and any other props of the select. */
   tarnSelectProps: Omit<ComponentProps<typeof TarnSelect>, "value" | "onChange">;
 }
 
-/** Lets the user choose one of several options. Settles only when they do. */
+/** Lets the user choose one of several options. The promise only resolves if they do. */
 export async function selectPrompt(options: SelectPromptOptions): Promise<string> {
   const { data: value } = await invokeModal<string>({
     title: options.title,

@@ -17,7 +17,7 @@ const defaultMessages: Record<ToastRequest["toastTrigger"], Record<ToastRequest[
   },
 };
 
-/** Tells how an import or a backup has ended. What went wrong stays as long as the pointer is on it. */
+/** Shows whether an import or a backup has succeeded. An error stays open while the pointer is on it. */
 export function toastHelper({ toastTrigger, toastType, message }: ToastRequest): string {
   if (!Object.hasOwn(defaultMessages, toastTrigger)) {
     throw new Error("Please use an existing toast trigger or create a new one.");

@@ -2,15 +2,15 @@ import { Children, type ReactNode } from "react";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 
 interface AddonContentProps {
-  /** The name of the place. */
+  /** The name of the hook for this place. */
   hook: string;
-  /** What the add-ons get to know for it. */
+  /** Passed on to the add-ons. */
   argument?: unknown;
-  /** Stands there when no add-on has something for it. */
+  /** Shown if no add-on has content for this place. */
   children?: ReactNode;
 }
 
-/** What add-ons put into a place of the screens. Within an error boundary, since they may fail. */
+/** Renders the content that add-ons add to a place. Use it inside an error boundary, because add-ons may fail. */
 export function AddonContent({ hook, argument, children }: AddonContentProps): ReactNode {
   const content = Children.toArray(HooksRenderer.doContent(hook, argument));
   return content.length > 0 ? content : children;

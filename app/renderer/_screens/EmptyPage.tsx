@@ -10,7 +10,7 @@ interface EmptyPageProps {
   text?: string;
 }
 
-/** A page with nothing on it. Unless told otherwise, it keeps the place of a screen that this version doesn't have yet. */
+/** A page with only a message. By default, the message says that this screen comes with a later version. */
 export function EmptyPage(props: EmptyPageProps) {
   const { icon: Picture, title, text = "This part of Orvel comes with a later version." } = props;
   return (

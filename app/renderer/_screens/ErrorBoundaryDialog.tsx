@@ -7,9 +7,9 @@ import { Title } from "../_components/text/Title.tsx";
 import { captureException } from "../_helpers/errorReporting.ts";
 
 interface ErrorBoundaryDialogProps {
-  /** When it changes, the content is drawn anew. */
+  /** When this changes after a failure, the content is rendered again. */
   place?: string;
-  /** Stands there after a failure, in place of a message with a way to try again. */
+  /** Shown after a failure, instead of a message with a button to try again. */
   fallback?: ReactNode;
   children: ReactNode;
 }
@@ -19,7 +19,7 @@ interface ErrorBoundaryDialogState {
   hasFailed: boolean;
 }
 
-/** Keeps a failure while drawing to the part of the window in which it happens. */
+/** An error boundary. If its content fails to render, the rest of the window still works. */
 export class ErrorBoundaryDialog extends Component<ErrorBoundaryDialogProps, ErrorBoundaryDialogState> {
   override state: ErrorBoundaryDialogState = { lastPlace: undefined, hasFailed: false };
 

@@ -5,7 +5,7 @@ interface NotificationCountProps {
   className?: string;
 }
 
-/** Lies over the upper right corner of what it counts for. */
+/** A badge with a number, at the top right corner of an element. */
 export function NotificationCount({ notificationCount, className = "" }: NotificationCountProps) {
   return <span className={`${styles.badge} ${className}`}>{notificationCount}</span>;
 }

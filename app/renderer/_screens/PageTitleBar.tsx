@@ -5,7 +5,7 @@ import styles from "./PageTitleBar.module.css";
 
 interface PageTitleBarProps {
   title: ReactNode;
-  /** Controls that belong to the whole page. */
+  /** Controls for the whole page. */
   children?: ReactNode;
 }
 

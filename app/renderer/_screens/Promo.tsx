@@ -7,20 +7,20 @@ import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import styles from "./promotions.module.css";
 
 interface PromoProps {
-  /** The address of a picture. */
+  /** The URL of an image. */
   promoImage: string;
   title: string;
   description: string;
-  /** Adds the button. */
+  /** The button is only shown if this is set. */
   loginButtonText?: string;
-  /** In place of opening the address. */
+  /** Called instead of opening `loginButtonURL`. */
   onClickLoginButton?: () => void;
   loginButtonURL?: string;
-  /** Of an add-on's page, to which the card then leads. */
+  /** The route of an add-on's page. Adds a button that opens it. */
   addonRoute?: string;
 }
 
-/** A card that tells what an account or an add-on is good for. */
+/** A card that promotes an account or an add-on. */
 export function Promo(props: PromoProps) {
   const { promoImage, title, description, loginButtonText, addonRoute } = props;
   const openAddress = () => {

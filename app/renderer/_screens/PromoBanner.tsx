@@ -13,9 +13,9 @@ interface PromoBannerProps {
   contentTitle: ReactNode;
   contentBody: ReactNode;
   contentBackground?: "secondary";
-  /** In a low window only the title stays. */
+  /** In a low window, only the title is shown. */
   contentBodyHideIfShort?: boolean;
-  /** Stands above the button. */
+  /** Shown above the button. */
   ctaText?: string;
   ctaLabel: string;
   ctaUrl: string;
@@ -24,7 +24,7 @@ interface PromoBannerProps {
   style?: CSSProperties;
 }
 
-/** Dark in both themes, across the whole width of a page. */
+/** A banner across the whole width of a page, dark in both themes. */
 export function PromoBanner(props: PromoBannerProps) {
   const { logo, contentTitle, contentBody, contentBackground, ctaText, ctaLabel, ctaUrl, trackRole } = props;
   return (

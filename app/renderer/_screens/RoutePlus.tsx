@@ -8,14 +8,14 @@ interface RoutePlusProps<Parameters extends RouteParameters<Parameters>, Own ext
   "component" | "children"
 > {
   component?: (props: RouteComponentProps<Parameters> & Own) => ReactNode;
-  /** What the component gets besides the properties of its route. */
+  /** Additional props for the component, besides those of its route. */
   componentProps?: Own;
 }
 
-/** Those that the path names. */
+/** The parameters in the path. */
 type RouteParameters<Parameters> = { [Name in keyof Parameters]?: string };
 
-/** A route whose screen can fail without taking the window with it. */
+/** A route with an error boundary around its component, so that a screen that fails doesn't take down the window. */
 export function RoutePlus<Parameters extends RouteParameters<Parameters>, Own extends object>(
   props: RoutePlusProps<Parameters, Own>,
 ) {

@@ -16,7 +16,7 @@ import { useRootStores } from "../_stores/useRootStores.ts";
 interface SiteMessageOverlayProps {
   site: Pick<SiteJSON, "id" | "name">;
   siteStatus: SiteStatus | undefined;
-  /** Of the route that shows a site, which tells whose page this is. */
+  /** The match of the route that shows a site. It says which site's page this is. */
   match: Match<{ siteID?: string }> | null;
 }
 
@@ -32,7 +32,7 @@ const coveringStatuses: string[] = [
 ];
 const coveringBeginnings = ["pulling", "pushing", "adding", "provisioning", "restoring_backup", "deleting_backup"];
 
-/** Covers the page of a site that is busy, and tells how far the work has come. */
+/** Covers the page of a busy site and shows the progress. */
 export const SiteMessageOverlay = observer(function SiteMessageOverlay(props: SiteMessageOverlayProps) {
   const { site, siteStatus, match } = props;
   const { $sites } = useRootStores().$root;
@@ -69,14 +69,14 @@ export const SiteMessageOverlay = observer(function SiteMessageOverlay(props: Si
   );
 });
 
-/** What is being downloaded because this site needs it. */
+/** Downloads of services that this site needs. */
 function useServiceDownloads(siteId: string): readonly DownloadItem[] {
   const [queue, setQueue] = useState<{ items: DownloadItem[]; siteId: string | null }>({ items: [], siteId: null });
   useEffect(() => {
     const stopListening = onIPCEvent("downloaderQueue.environment-extras.update", (items, servedSiteId) =>
       setQueue({ items, siteId: servedSiteId }),
     );
-    // The event comes at once, too, and also tells whom the queue serves.
+    // This request also triggers the event. Unlike the answer, the event says which site the queue is for.
     ipcAsync("downloaderService:getQueue", "environment-extras").catch(reportError);
     return stopListening;
   }, []);
@@ -87,7 +87,7 @@ function toMegabytes(bytes: number): number {
   return Math.round(bytes / 1_000_000);
 }
 
-/** Work whose progress nobody can measure. */
+/** Messages for work whose progress can't be measured. */
 function describeStatus(
   status: SiteStatus | undefined,
   { id, name }: Pick<SiteJSON, "id" | "name">,

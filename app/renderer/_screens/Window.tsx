@@ -3,7 +3,7 @@ import "./Window.css";
 
 interface WindowProps extends ComponentProps<"div"> {
   title?: string;
-  /** How a page that covers the window comes and goes. */
+  /** Fades a page in that covers the window. `FadeOut` fades it out again. */
   FadeIn?: boolean;
   FadeOut?: boolean;
   BackdropBlur?: boolean;
@@ -13,8 +13,7 @@ interface WindowProps extends ComponentProps<"div"> {
 const platformClasses: Record<string, string> = { win32: "__OsWindows", darwin: "__OsDarwin" };
 
 /**
- * The outermost element of a page. The system draws the window's own frame with its title and buttons, and the menu
- * stands above the page.
+ * The root element of a page. The window's title bar comes from the operating system, and the menu is above the page.
  */
 export function Window({ title = "Orvel", className, ...props }: WindowProps) {
   const { FadeIn, FadeOut, BackdropBlur, FlexColumn, ...element } = props;

@@ -5,7 +5,7 @@ import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import styles from "./withBannerContainer.module.css";
 
-/** Makes a screen the main region of its page, with the banners that concern it above. */
+/** Wraps a screen in the page's `main` element, and shows the banners for this screen above it. */
 export function withBannerContainer<Props extends object>(
   Screen: ComponentType<Props>,
   domain: BannerStoreDomain = BannerStoreDomain.ALL,

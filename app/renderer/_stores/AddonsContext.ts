@@ -5,7 +5,7 @@ interface Addons extends Pick<
   AppState,
   "addons" | "enabledAddons" | "loadedAddons" | "addonStatuses" | "updatedAddons"
 > {
-  /** Those that users should know of. */
+  /** All add-ons except the hidden ones. */
   visibleAddons: AppState["addons"];
 }
 

@@ -1,7 +1,7 @@
 import { action, makeObservable, observableRef } from "mobx";
 import type { ReactNode } from "react";
 
-/** The pages that show banners. Add-ons know these names. */
+/** The pages that show banners. Add-ons use these names. */
 export const BannerStoreDomain = {
   ALL: "all",
   SITEINFO: "siteinfo",
@@ -14,7 +14,7 @@ export type BannerStoreDomain = (typeof BannerStoreDomain)[keyof typeof BannerSt
 
 export interface NewBanner {
   id: string;
-  /** Without one the banner comes up on all pages. */
+  /** Without it, the banner is shown on all pages. */
   domain?: BannerStoreDomain;
   component: ReactNode;
   [member: string]: unknown;
@@ -24,7 +24,7 @@ export interface ShownBanner extends NewBanner {
   domain: BannerStoreDomain;
 }
 
-/** What the pages have to say at their top, in the order in which it came up. */
+/** The banners at the top of the pages, oldest first. */
 export class BannerStore {
   banners: readonly ShownBanner[] = [];
 
@@ -32,7 +32,7 @@ export class BannerStore {
     makeObservable(this, { banners: observableRef, addBanner: action, removeBanner: action });
   }
 
-  /** A banner that is shown already stays as it is. */
+  /** Does nothing if a banner with the same id is already shown. */
   addBanner(banner: NewBanner): void {
     if (this.banners.some(({ id }) => id === banner.id)) return;
     this.banners = [...this.banners, { ...banner, domain: banner.domain ?? BannerStoreDomain.ALL }];

@@ -4,7 +4,7 @@ import { ipcAsync } from "../_helpers/ipcAsync.ts";
 
 const logger = getLogger({ class: "FeatureFlagStore" });
 
-/** Which features are on, as it was when the window opened. */
+/** Which features are enabled. Loaded once, when the window opens. */
 export class FeatureFlagStore {
   flags: Readonly<Record<string, boolean>> = {};
   isLoaded = false;
@@ -26,12 +26,12 @@ export class FeatureFlagStore {
     }
   }
 
-  /** Flags that are not among the new ones keep their value. */
+  /** Flags that are missing in `newFlags` keep their value. */
   setFlags(newFlags: Record<string, boolean>): void {
     this.flags = { ...this.flags, ...newFlags };
   }
 
-  /** False for a flag that nobody knows. */
+  /** Returns false for an unknown flag. */
   isEnabled(flagName: string): boolean {
     return Object.hasOwn(this.flags, flagName) && Boolean(this.flags[flagName]);
   }

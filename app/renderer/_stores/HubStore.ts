@@ -4,7 +4,7 @@ import type { HubUser } from "../../shared/types/HubUser.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 
-/** The account of Orvel Hub that is signed in. Its tokens stay in the main process. */
+/** The Orvel Hub account that is signed in. Its tokens stay in the main process. */
 export class HubStore {
   user: HubUser | null = null;
 
@@ -27,7 +27,7 @@ export class HubStore {
     await ipcAsync("orvelHubOauth:unauthenticate");
   };
 
-  /** Reads the account anew, or signs out when its tokens are no longer good. */
+  /** Reloads the account, or signs out if its tokens are no longer valid. */
   readonly refreshHubAuth = async (): Promise<void> => {
     if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
     else await this.logout();

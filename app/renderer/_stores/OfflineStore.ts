@@ -1,6 +1,6 @@
 import { action, makeObservable, observable } from "mobx";
 
-/** Whether this computer has a network. */
+/** Tracks whether this computer has a network connection. */
 export class OfflineStore {
   offline = !navigator.onLine;
 

@@ -14,7 +14,7 @@ const logger = getLogger({ class: "RootStore" });
 /** The stores of this window. Add-ons get them as their `store`. */
 export let $root: RootStore;
 
-/** Owns every store of a window. They are made in this order, once, and live as long as the window. */
+/** Owns all stores of a window. They are created once, in this order, and live as long as the window. */
 export class RootStore {
   readonly $router = new RouterStore();
   readonly $offline = new OfflineStore();
@@ -39,7 +39,7 @@ export class RootStore {
   }
 }
 
-/** Puts prepared stores in the place of real ones; with `prewipe` those that have no stand-in are gone. */
+/** Replaces stores with mocks. With `prewipe`, stores without a mock become undefined. */
 export function mockRootStoreReplace(instance: RootStore, mock: Partial<RootStore>, prewipe: boolean): void {
   if (prewipe) Object.assign(instance, Object.fromEntries(Object.keys(instance).map((name) => [name, undefined])));
   Object.assign(instance, mock);

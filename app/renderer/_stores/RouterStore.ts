@@ -2,9 +2,9 @@ import { action, makeObservable, observable } from "mobx";
 import type { RouterMode } from "../../shared/constants/settings.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 
-/** How sites are reached. */
+/** Knows how the router makes sites reachable. */
 export class RouterStore {
-  /** Unknown until it changes; `localhostRouting` is always right. */
+  /** Undefined until the mode changes for the first time. The global `localhostRouting` is always right. */
   mode: RouterMode | undefined = undefined;
 
   constructor() {
@@ -13,7 +13,7 @@ export class RouterStore {
   }
 
   setMode(mode: RouterMode): void {
-    // First, since what is drawn anew asks the sites for their addresses.
+    // Set this first: changing `mode` re-renders components, which then read the sites' addresses.
     globalThis.localhostRouting = mode === "localhost";
     this.mode = mode;
   }

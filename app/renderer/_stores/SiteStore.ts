@@ -5,9 +5,9 @@ import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
 import type { SitesStore } from "./SitesStore.ts";
 
-/** One site, for whatever shows it. */
+/** One site, for the components that show it. */
 export class SiteStore {
-  /** Its members may be replaced, but what they hold belongs to the window's copy of the registry. */
+  /** Replace its members, but don't change objects in them: they belong to this window's copy of the registry. */
   siteData: Site;
   readonly #sites: SitesStore;
 
@@ -25,7 +25,7 @@ export class SiteStore {
     return this.siteData.name;
   }
 
-  /** Of the site on a hosting platform to which this one is connected. */
+  /** The id of the site on a hosting platform that this one is connected to. */
   get siteDataRemoteSiteId(): string | undefined {
     return this.siteData.hostConnections?.[0]?.remoteSiteId;
   }
@@ -38,7 +38,7 @@ export class SiteStore {
     return this.#sites.getSiteMessageBySiteId(this.id);
   }
 
-  /** A record that says the same changes nothing, so that only what has changed is drawn anew. */
+  /** Ignores a record that hasn't changed, so that only changed sites re-render. */
   replaceSiteData(record: SiteJSON): void {
     if (JSON.stringify(record) !== JSON.stringify(this.siteData)) this.siteData = new Site(record);
   }

@@ -6,9 +6,9 @@ import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { SiteStore } from "./SiteStore.ts";
 
-/** The sites of the registry with their statuses and messages. It follows the main process and stores nothing itself. */
+/** All sites with their statuses and messages. The store follows the main process and saves nothing itself. */
 export class SitesStore {
-  /** By site id, like the others, in the order in which the sites came. */
+  /** By site id, like the maps below. Sites are in the order in which they arrived. */
   _sites = new Map<string, SiteStore>();
   _siteStatuses = new Map<string, SiteStatus>();
   _siteMessages = new Map<string, SiteMessage>();
@@ -53,7 +53,7 @@ export class SitesStore {
     for (const siteId of this._sites.keys()) if (!Object.hasOwn(sites, siteId)) this._sites.delete(siteId);
   }
 
-  /** Sites that are not among the new statuses keep theirs. */
+  /** Sites that are missing in `statuses` keep their status. */
   setSiteStatuses(statuses: Record<string, SiteStatus>): void {
     for (const [siteId, status] of Object.entries(statuses)) this._siteStatuses.set(siteId, status);
   }

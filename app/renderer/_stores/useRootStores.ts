@@ -1,7 +1,7 @@
 import { createContext, use } from "react";
 import { $root } from "./RootStore.ts";
 
-/** What `Bootstrap` hands to all components below it. */
+/** Provided by `Bootstrap` to all components in the main window. */
 export const RootStoresContext = createContext({ $root });
 
 export function useRootStores(): { $root: typeof $root } {

@@ -13,7 +13,7 @@ type KnownSite = Pick<SiteJSON, "domain" | "path">;
 
 const expand = (path: string) => joinPaths(formatHomePath(path));
 
-/** Why a new site can't have this domain, if it can't. */
+/** Returns why a new site can't have this domain, or undefined if it can. */
 export function findDomainProblem(domain: string, sites: readonly KnownSite[]): Problem | undefined {
   const isTaken = sites.some((site) => toComparableDomain(site.domain) === toComparableDomain(domain));
   const reason = isTaken
@@ -26,13 +26,13 @@ export function findDomainProblem(domain: string, sites: readonly KnownSite[]): 
 
 interface PathConditions {
   sites: readonly KnownSite[];
-  /** Where new sites go unless the user says otherwise. */
+  /** The folder where new sites are created by default. */
   defaultSitesPath: string;
-  /** Whether the folder holds what only sites have. */
+  /** Whether the folder contains the data of a site. */
   hasSiteData: boolean;
 }
 
-/** Why a new site can't lie in this folder, if it can't. */
+/** Returns why a new site can't use this folder, or undefined if it can. */
 export function findPathProblem(path: string, conditions: PathConditions): Problem | undefined {
   const text = findPathText(path, conditions);
   return text ? { title: "Invalid Path", text } : undefined;

@@ -12,7 +12,7 @@ interface SiteInfo {
   name: string;
 }
 
-/** Settles only when a site may be created there. Otherwise the user learns why not, and can change it. */
+/** Only resolves if the site can be created there. Otherwise the user is told why not, and can change it. */
 export async function validateSiteInfo({ path, domain }: SiteInfo): Promise<"valid"> {
   const sites = Object.values(SiteData.getSites());
   const domainProblem = findDomainProblem(domain, sites);

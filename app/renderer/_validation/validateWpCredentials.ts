@@ -8,7 +8,7 @@ interface WpCredentials {
   multiSite?: MultiSite | null;
 }
 
-/** Gives nothing when WordPress would refuse the administrator; the user then knows why. */
+/** Returns undefined if WordPress would reject the administrator. The user has then been told why. */
 export function validateWpCredentials(credentials: WpCredentials): "valid" | undefined {
   const { adminUsername, adminPassword, adminEmail, multiSite } = credentials;
   const problem =
@@ -23,7 +23,7 @@ export function validateWpCredentials(credentials: WpCredentials): "valid" | und
   return multiSite ? validateMultisiteSelection(multiSite) : "valid";
 }
 
-/** Gives nothing when the router can't serve such a network of sites. */
+/** Returns undefined if the router can't serve this kind of multisite. The user has then been told why. */
 export function validateMultisiteSelection(multiSite: MultiSite): "valid" | undefined {
   if (!globalThis.localhostRouting || multiSite !== "ms-subdomain") return "valid";
   window.desktopShell.showErrorBox(

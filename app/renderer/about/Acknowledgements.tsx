@@ -8,7 +8,7 @@ import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import styles from "./About.module.css";
 import { formatCredits } from "./formatCredits.ts";
 
-/** What the application owes to others. */
+/** Shows the credits for the work of others that the application uses. */
 export function Acknowledgements({ onClose }: { onClose: () => void }) {
   const [credits, setCredits] = useState<string>();
   useEffect(() => {
@@ -34,7 +34,7 @@ export function Acknowledgements({ onClose }: { onClose: () => void }) {
         {credits === undefined ? (
           <LoadingIndicator />
         ) : (
-          // The file ships with the application.
+          // This HTML is safe, because the file is part of the application.
           <div className={styles.credits} dangerouslySetInnerHTML={{ __html: credits }} />
         )}
       </ScrollShadow>

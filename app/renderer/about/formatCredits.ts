@@ -1,4 +1,4 @@
-/** The file is wrapped at a width that the small window doesn't have. A line end between two words becomes a space. */
+/** The lines of the credits file are too long for the small window, so this joins them and lets them wrap. */
 export function formatCredits(html: string): string {
   return html.replace(/([a-z\d,.()]+)\n([a-z\d,.()]+)/gi, "$1 $2").replace(/ {3,}/g, "");
 }

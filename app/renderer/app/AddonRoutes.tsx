@@ -3,7 +3,7 @@ import { Redirect, Route, Switch } from "react-router-dom";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
-/** The views that add-ons bring beside the main page and the preferences. */
+/** The pages that add-ons add, besides the main page and the preferences. */
 export function AddonRoutes({ routeChildrenProps }: { routeChildrenProps: RouteChildrenProps }) {
   return (
     <Switch>
@@ -13,7 +13,7 @@ export function AddonRoutes({ routeChildrenProps }: { routeChildrenProps: RouteC
   );
 }
 
-/** Says that an address leads nowhere, and goes back to the sites. */
+/** Shows an error about an unknown route and returns to the sites. */
 function InvalidRoute({ path }: { path: string }) {
   useEffect(() => window.desktopShell.showErrorBox("Invalid Route", `Route does not exist: ${path}`), [path]);
   return <Redirect to="/main" />;

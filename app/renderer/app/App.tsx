@@ -17,18 +17,18 @@ import { installDocumentHandlers } from "./documentHandlers.ts";
 import { listenToMainProcess } from "./listenToMainProcess.ts";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
-// Before anything is drawn, so that no event comes too early and no drawing waits for the main process.
+// Set this up before the first render, so that no event is missed and rendering never waits for the main process.
 const appStore = new AppStore();
 listenToMainProcess();
 installDocumentHandlers();
-// A redirect would draw an empty window first, and the questions at start would hold up the screen.
+// A redirect would render an empty window first, and the consent questions would then delay the actual screen.
 if (orvelHistory.location.pathname === "/") orvelHistory.replace("/main");
 
 const deleteMultipleSitesConfirm = () => {
   confirmDeleteSites(appStore.selectedSites).catch(reportError);
 };
 
-/** All that the main window shows. */
+/** The content of the main window. */
 export const App = observer(function App() {
   const { sites, siteStatuses, selectedSites, selectSite, selectSites, unselectSite } = appStore;
   const routeChildrenProps: RouteChildrenProps = {

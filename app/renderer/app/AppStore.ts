@@ -12,12 +12,9 @@ import { $root } from "../_stores/RootStore.ts";
 
 const logger = getLogger({ class: "AppStore" });
 
-/**
- * The application state as the main window has it: what it shares with the main process, and the selection of sites,
- * which only the window changes.
- */
+/** The main window's application state: what it shares with the main process, and the selected sites. */
 export class AppStore {
-  /** By id, like the statuses. */
+  /** By site id, like the statuses. */
   sites = SiteData.getSites();
   siteStatuses: AppState["siteStatuses"];
   selectedSites: readonly string[];
@@ -43,13 +40,13 @@ export class AppStore {
       unselectSite: action,
       unselectAllSites: action,
     });
-    // After a reload, running sites are shown as such from the first moment.
+    // After a reload of the page, running sites must show as running right away.
     $root.$sites.setSiteStatuses(siteStatuses);
     this.#followMainProcess();
     this.#tellMainProcess();
   }
 
-  /** What components learn about add-ons. */
+  /** The value of `AddonsContext`. */
   get addonsContext() {
     const { addons, enabledAddons, loadedAddons, addonStatuses, updatedAddons } = this.addonState;
     const visibleAddons = addons.filter(({ orvel }) => !(orvel as { hidden?: boolean } | undefined)?.hidden);
@@ -90,7 +87,9 @@ export class AppStore {
     this.addonState = { ...this.addonState, ...addonState };
   };
 
-  /** Adds a site to the selection, or makes it the only one. A single selected site is shown. */
+  /**
+   * Adds a site to the selection, or makes it the only one if `replace` is set. A single selected site opens its page.
+   */
   readonly selectSite = (siteId: string, goToRoute: boolean | null = true, replace: boolean | null = false): void => {
     const others = replace ? [] : this.selectedSites;
     this.selectedSites = others.includes(siteId) ? others : [...others, siteId];
@@ -134,7 +133,7 @@ export class AppStore {
     onIPCEvent("unselectAllSites", this.unselectAllSites);
   }
 
-  /** Add-ons have their state from there, so only the rest is sent, and only what has changed. */
+  /** The state of add-ons comes from the main process, so only the rest is sent back, and only when it has changed. */
   #tellMainProcess(): void {
     const send = (changes: Partial<AppState>) => sendIPCEvent("appStateService:setState", changes);
     reaction(

@@ -5,10 +5,10 @@ import { TarnModal } from "../_components/modals/TarnModal.tsx";
 import { invokeModal } from "../_modals/invokeModal.tsx";
 import { BackupPasswordPromptContent } from "./BackupPasswordPromptContent.tsx";
 
-/** Whether the window is covered while the main process goes on. */
+/** Whether the waiting modal is open. */
 let isCovered = false;
 
-/** Asks for the password of a backup that the main process can't open, and covers the window while it goes on. */
+/** Asks for the password of a backup that the main process can't open, then shows a waiting modal. */
 export async function askForBackupPassword(
   ...[{ provider, ownerEmail, loadingTitle }, replyChannel]: IpcEvents["backup:requestPassword"]
 ): Promise<void> {
@@ -38,7 +38,7 @@ export async function askForBackupPassword(
   if (replyChannel) sendIPCEvent(replyChannel, { submitted, password: data?.password });
 }
 
-/** Another modal may have taken its place, with something that the user has not read yet. */
+/** Closes the waiting modal, but not one that has replaced it and that the user may not have read yet. */
 export function closePasswordModal(): void {
   if (isCovered) TarnModal.onRequestClose();
 }

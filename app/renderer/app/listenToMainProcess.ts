@@ -9,7 +9,7 @@ import { askForBackupPassword, closePasswordModal } from "./askForBackupPassword
 import { pushToVel } from "./pushToVel.ts";
 import { handleTarnwellAuth } from "./tarnwellSignIn.ts";
 
-/** Shows in the main window what the main process has to tell or to ask, as long as the window is open. */
+/** Handles everything that the main process wants to show or ask in the main window. */
 export function listenToMainProcess(): void {
   const { desktopShell } = window;
 

@@ -3,7 +3,7 @@ import { toast } from "../_components/feedback/toast.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { $root } from "../_stores/RootStore.ts";
 
-/** Begins the push for which a new environment was made. */
+/** Starts a push to the new environment that was created for it. */
 export async function pushToVel(install: InstallReady): Promise<void> {
   const { veltraneSiteId, veltraneInstallName, environment } = install;
   const environmentName = environment.charAt(0).toUpperCase() + environment.slice(1);

@@ -1,6 +1,6 @@
 import type { AppStore } from "./AppStore.ts";
 
-/** What every screen of the main window gets besides the properties of its route, those of add-ons too. */
+/** Props that every screen of the main window gets besides those of its route. This includes screens of add-ons. */
 export interface RouteChildrenProps extends Pick<
   AppStore,
   "sites" | "siteStatuses" | "selectedSites" | "selectSite" | "selectSites" | "unselectSite"

@@ -7,14 +7,14 @@ import { ConsentQuestion } from "./ConsentQuestion.tsx";
 
 type ConsentRecord = "error-reporting" | "data-collection";
 
-/** Not whether the user has agreed, but whether they were asked. */
+/** Whether the user has answered the question, with yes or no. */
 function isAnswered(record: ConsentRecord): boolean {
   return UserData.get<{ enabled: boolean | null }>(record, { enabled: null }).enabled !== null;
 }
 
 const isNobodyAsked = () => isUiAutomationMode() || isOrvelBeta();
 
-/** Asks what the user has not answered yet, one question at a time. */
+/** Asks the consent questions that the user has not answered yet, one at a time. */
 export function askForMissingConsent(): void {
   if (isNobodyAsked()) return;
   if (!isAnswered("error-reporting")) invokeErrorReportingModal();
@@ -61,7 +61,7 @@ function ask(record: ConsentRecord, question: Question, onAnswer?: () => void): 
     content: <ConsentQuestion {...question} yesButton={yesButton} />,
   })
     .then(({ submitted, data: enabled }) => {
-      // Another modal may have taken its place.
+      // If another modal has replaced the question, there is no answer.
       if (!submitted) return;
       UserData.set(record, { enabled });
       onAnswer?.();

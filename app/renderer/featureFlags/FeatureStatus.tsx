@@ -4,11 +4,11 @@ import { orvelClient } from "../graphql/orvelClient.ts";
 
 interface FeatureStatusProps {
   featureName?: string;
-  /** Gets nothing until the main process has answered. */
+  /** Called with undefined until the main process has answered. */
   children?: (status: { isFeatureEnabled: boolean | null } | undefined) => ReactNode;
 }
 
-/** Draws what depends on a feature. */
+/** Renders content that depends on a feature. */
 export function FeatureStatus({ featureName = "", children }: FeatureStatusProps) {
   const { data } = useIsFeatureEnabledQuery({ client: orvelClient, variables: { featureName } });
   return children?.(data);

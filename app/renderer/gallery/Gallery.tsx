@@ -9,7 +9,7 @@ interface GalleryProps {
   themes: readonly string[];
 }
 
-/** Every control of the kit under its name, with a list of the names to find it by. */
+/** Shows every control of the kit under its name, with a list of names that can be searched. */
 export function Gallery({ groups, themes }: GalleryProps) {
   const [search, setSearch] = useState("");
   const found = groups

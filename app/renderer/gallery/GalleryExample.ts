@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 
 /**
- * One control in one state. Its name is "Button" or "Button: disabled". The page draws it once for each theme, so ids and
- * names of radio groups come from `useId`.
+ * One control in one state, with a name like "Button" or "Button: disabled". The page may render it once for each
+ * theme, so use `useId` for ids and for names of radio groups.
  */
 export interface GalleryExample {
   name: string;
   render: () => ReactNode;
-  /** In pixels, for controls that fill their place. */
+  /** In pixels, for controls that fill their container. */
   width?: number;
 }

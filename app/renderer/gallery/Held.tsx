@@ -5,7 +5,7 @@ interface HeldProps<T> {
   children: (value: T, change: (value: T) => void) => ReactNode;
 }
 
-/** Keeps the value of a control in an example, as its screen would. */
+/** Holds the value of a control in an example, as a screen would. */
 export function Held<T>({ start, children }: HeldProps<T>) {
   const [value, setValue] = useState(start);
   return children(value, setValue);

@@ -20,7 +20,7 @@ test.each(["light", "dark"])(
     });
 
     await page.goto(`${gallery.address}?theme=${theme}`);
-    // What appears late has its contrast only then.
+    // Some controls fade in after a delay. Only then can their contrast be checked.
     await page.locator("article").last().waitFor();
     await page.waitForTimeout(500);
     await page.addScriptTag({ content: axe.source });

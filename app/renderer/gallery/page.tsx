@@ -4,7 +4,7 @@ import { createRoot } from "react-dom/client";
 import { Gallery } from "./Gallery.tsx";
 import type { GalleryExample } from "./GalleryExample.ts";
 
-// `?theme=dark` draws one theme alone, as a window does; `?group=buttons` loads the controls of one folder alone.
+// `?theme=dark` shows only this theme, as a window does. `?group=buttons` loads only the controls of this folder.
 const parameters = new URLSearchParams(location.search);
 const onlyTheme = parameters.get("theme");
 const onlyGroup = parameters.get("group");
@@ -17,7 +17,7 @@ const groups = await Promise.all(
     .map(async ({ name, load }) => ({ name, examples: (await load()).examples })),
 );
 
-// As much of the desktop as controls ask for.
+// A minimal `desktopShell`, with only the functions that controls use.
 Object.assign(window, {
   desktopShell: {
     copyText: (text: string) => void navigator.clipboard.writeText(text),

@@ -2,7 +2,7 @@ import type { DocumentNode, OperationVariables, TypedDocumentNode } from "@apoll
 import type { SiteGroup as SiteGroupRecord } from "../../main/sites/registry/organization/SiteGroupsData.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 
-/** Every answer tells the name of its type. Only those that the window makes up itself have to bring it. */
+/** Answers from the server always contain `__typename`. Only answers that the window creates itself have to set it. */
 type Members<Type, Name extends string, Chosen extends keyof Type> = Pick<Type, Chosen> & { __typename?: Name };
 
 interface SiteRecord {
@@ -26,7 +26,7 @@ export type SiteGroup<Chosen extends keyof SiteGroupRecord = keyof SiteGroupReco
   Chosen
 >;
 
-/** Names what a document answers and asks for, which the compiler can't read in its text. */
+/** Adds the types of a document's answer and variables, which the compiler can't read from its text. */
 export function typed<Answer, Variables extends OperationVariables = Record<string, never>>(
   document: DocumentNode,
 ): TypedDocumentNode<Answer, Variables> {

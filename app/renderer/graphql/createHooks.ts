@@ -8,7 +8,7 @@ import {
   useSuspenseQuery,
 } from "@apollo/client/react";
 
-/** Options can be left out where the document has no variables. */
+/** The options are optional if the document has no variables. */
 type OptionsOf<Options, Variables> = Record<string, never> extends Variables ? [options?: Options] : [options: Options];
 
 export function createMutationHook<Answer, Variables extends OperationVariables>(

@@ -29,7 +29,7 @@ export const ORVEL_MUTATIONS = {
     }
   `),
 
-  /** Answered when the site runs. */
+  /** Answers when the site is running. */
   startSite: typed<{ startSite: Site<"name"> | null }, { siteId: string }>(gql`
     mutation startSite($siteId: ID!) {
       startSite(id: $siteId) {
@@ -84,7 +84,7 @@ export const ORVEL_MUTATIONS = {
     }
   `),
 
-  /** Answers with the group as it was. */
+  /** Returns the group as it was before. */
   deleteSiteGroup: typed<{ deleteSiteGroup: SiteGroup }, { id: string }>(gql`
     mutation deleteSiteGroup($id: ID!) {
       deleteSiteGroup(id: $id) {
@@ -121,7 +121,7 @@ export const ORVEL_MUTATIONS = {
     }
   `),
 
-  /** Answers with the groups that changed, like the next one. */
+  /** Returns the groups that have changed, like `moveGroupToIndex`. */
   moveSitesToGroup: typed<{ moveSitesToGroup: SiteGroup<"id" | "siteIds">[] }, { siteIds: string[]; id: string }>(gql`
     mutation moveSitesToGroup($siteIds: [String!]!, $id: ID!) {
       moveSitesToGroup(siteIds: $siteIds, id: $id) {

@@ -3,7 +3,7 @@ import { ORVEL_MUTATIONS } from "./mutations.ts";
 import { ORVEL_QUERIES } from "./queries.ts";
 import { ORVEL_SUBSCRIPTIONS } from "./subscriptions.ts";
 
-// Each document with the hooks by which components use it.
+// Each document, with the hooks that components use for it.
 
 export const UpgradeVuzererorServiceDocument = ORVEL_MUTATIONS.upgradeVuzererorService;
 export const useUpgradeVuzererorServiceMutation = createMutationHook(UpgradeVuzererorServiceDocument);

@@ -16,7 +16,7 @@ function whenServerStarts(): Promise<GraphQLConnectionInfo> {
   });
 }
 
-/** Asked for each time: a server that starts again has another token, and at first there may be none. */
+/** Called for each connection, because the server gets a new token when it restarts. At first, it may not run yet. */
 async function findServer(): Promise<GraphQLConnectionInfo & { authorization: string }> {
   const server = globalThis.graphqlConnectionInfo ?? (await whenServerStarts());
   return { ...server, authorization: `Bearer ${server.authToken}` };
@@ -32,13 +32,13 @@ const subscriptions = siteListThrottle.concat(
     createClient({
       url: async () => (await findServer()).subscriptionUrl,
       connectionParams: async () => ({ authToken: (await findServer()).authorization }),
-      // What follows the sites does so as long as the window is open.
+      // Subscriptions must last as long as the window, so never stop trying to reconnect.
       retryAttempts: Infinity,
     }),
   ),
 );
 
-/** This window's client of the application's GraphQL server. Add-ons use it too. */
+/** This window's client for the application's GraphQL server. Add-ons use it too. */
 export const orvelClient = new ApolloClient({
   link: ApolloLink.split(
     ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,

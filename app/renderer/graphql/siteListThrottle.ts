@@ -1,12 +1,12 @@
 import { ApolloLink } from "@apollo/client";
 import { throttleTime } from "rxjs";
 
-/** Short enough that nobody waits for a change that comes alone: that one passes at once. */
+/** Only applies to changes in quick succession. A single change passes at once. */
 const PAUSE_MS = 500;
 
 /**
- * Each list of all sites replaces the one before, and with many sites it takes its time to read. While sites change in
- * quick succession only some of the lists pass, the last one always.
+ * Each update contains the list of all sites, which takes time to process if there are many. While sites change in
+ * quick succession, this skips some of the lists, but never the last one.
  */
 export const siteListThrottle = new ApolloLink((operation, forward) => {
   const results = forward(operation);

@@ -10,7 +10,7 @@ export const ORVEL_SUBSCRIPTIONS = {
     }
   `),
 
-  /** All sites, after every change of the registry. */
+  /** Sends all sites after every change of the registry. */
   sitesUpdated: typed<{ sitesUpdated: ListedSite[] | null }>(gql`
     subscription sitesUpdated {
       sitesUpdated {

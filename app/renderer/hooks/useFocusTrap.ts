@@ -3,15 +3,15 @@ import { useEffect, useEffectEvent, type RefObject } from "react";
 interface FocusTrap {
   ref: RefObject<HTMLElement | null>;
   isActive: boolean;
-  /** Selects the element that gets the focus when the trap ends. */
+  /** CSS selector of the element that gets the focus when the trap ends. */
   returnFocusTo?: string;
-  /** Until the container has come in and can take the focus, in milliseconds. */
+  /** Time until the container has opened and can take the focus, in milliseconds. */
   transitionTime?: number;
 }
 
 const focusable = 'button, [href], input, select, textarea, [tabindex]:not([tabindex="-1"])';
 
-/** Looked up at each use, since what a container holds changes. */
+/** Called for each key press, because the content of the container may change. */
 function findFocusable(container: HTMLElement | null): HTMLElement[] {
   const elements = [...(container?.querySelectorAll<HTMLElement>(focusable) ?? [])];
   return elements.filter(
@@ -19,7 +19,7 @@ function findFocusable(container: HTMLElement | null): HTMLElement[] {
   );
 }
 
-/** Keeps the Tab key within an open drawer. */
+/** Keeps the focus inside an open drawer when the user presses Tab. */
 export function useFocusTrap({ ref, isActive, returnFocusTo = "", transitionTime = 100 }: FocusTrap): void {
   const returnFocus = useEffectEvent(() => {
     if (returnFocusTo) document.querySelector<HTMLElement>(returnFocusTo)?.focus();

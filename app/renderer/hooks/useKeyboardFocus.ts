@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useState } from "react";
 
-/** Moves the focus among items, such as tabs, by the arrow keys, Home and End. */
+/** Moves the focus between items, such as tabs, with the arrow keys, Home and End. */
 export function useKeyboardFocus(items: readonly unknown[]) {
-  /** By index. The caller enters each item's element. */
+  /** By index. The caller has to add the element of each item. */
   const [focusableItems] = useState(() => new Map<number, HTMLElement>());
   const handleKeyDown = (event: KeyboardEvent, index: number) => {
     const count = items.length;

@@ -15,9 +15,9 @@ import styles from "./LoginTab.module.css";
 import navStyles from "./MainVerticalNav.module.css";
 
 interface LoginTabProps {
-  /** While nobody is signed in. */
+  /** True while nobody is signed in. */
   showLoginButton: boolean;
-  /** For a user without a photo. */
+  /** Shown if the user has no photo. */
   initials?: string | undefined;
   avatarUrl?: string;
   username?: string;
@@ -29,13 +29,13 @@ interface LoginTabProps {
   className?: string;
 }
 
-/** The same letters always get the same ground. */
+/** The same initials always get the same colour. */
 function chooseAvatarColor(initials = ""): "yellow" | "pink" | "purple" {
   const sum = (initials.charCodeAt(0) || 0) + (initials.charCodeAt(1) || 0);
   return (["yellow", "pink", "purple"] as const)[sum % 3]!;
 }
 
-/** The user's account, and the way to the preferences. */
+/** A menu with the user's account and the preferences. */
 export function LoginTab(props: LoginTabProps) {
   const { showLoginButton, initials, avatarUrl, username, userEmail, className = "" } = props;
   const [isOpen, setIsOpen] = useState(false);

@@ -4,19 +4,19 @@ import "./MainDragDrop.css";
 
 declare global {
   interface Window {
-    /** What was dropped last, until the screen that analyses archives has taken it. */
+    /** The files that were dropped last, until the import screen reads them. */
     droppedFiles?: { path: string }[] | undefined;
   }
 }
 
 const hasFiles = ({ dataTransfer }: DragEvent) => [...(dataTransfer?.items ?? [])].some(({ kind }) => kind === "file");
 
-/** Makes the whole window a place to drop archives of sites. Draws nothing itself. */
+/** Lets the user drop site archives anywhere in the window. Renders nothing itself. */
 export function MainDragDrop() {
   useEffect(() => {
     const root = document.getElementById("root")!;
     let hasEntered = false;
-    /** Moving over an element inside enters it before the one around is left. */
+    /** Counted, because an inner element's `dragenter` comes before the outer one's `dragleave`. */
     let innerEnters = 0;
     const leave = () => {
       hasEntered = false;
@@ -55,7 +55,7 @@ export function MainDragDrop() {
 
 async function openArchives(files: File[]): Promise<void> {
   const paths = await Promise.all(files.map((file) => window.desktopShell.getFilePath(file)));
-  // The screen reads them as soon as it is there.
+  // Set this first, because the import screen reads it as soon as it opens.
   window.droppedFiles = paths.map((path) => ({ path }));
   sendIPCEvent("goToRoute", "/main/import-site-analyze");
 }

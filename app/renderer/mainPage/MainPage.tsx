@@ -29,10 +29,10 @@ import { SitePage } from "./SitePage.tsx";
 import { SitesInCache } from "./SitesInCache.tsx";
 import { SitesSidebar } from "./SitesSidebar.tsx";
 
-/** How long the window counts as just opened. */
+/** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;
 
-/** Screens of the next versions, by their paths. */
+/** Screens that come with later versions, by path. */
 const laterScreens = {
   "/main/connect": { icon: CloudUpload, title: "Connect" },
   "/main/marketplace": { icon: Puzzle, title: "Add-ons" },
@@ -52,7 +52,7 @@ const unknownPage = {
   text: "The ways to all others are at the left.",
 };
 
-/** The frame of the main window: its navigation, the sites, and the screen that the route names. */
+/** The frame of the main window, with the navigation, the list of sites, and the screen for the current route. */
 export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
   const { location, sites, selectedSites, selectSite } = props;
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);

@@ -23,10 +23,10 @@ interface MainVerticalNavProps {
   onToggleDrawer: () => void;
 }
 
-/** Parts of the main page that have items of their own. */
+/** Parts of the main page that have their own item in the navigation. */
 const otherParts = ["tarnwell", "connect", "support", "marketplace", "blueprints"].map((name) => `/main/${name}`);
 
-/** The ways to all parts of the application, at the left edge of the window. */
+/** The main navigation, at the left edge of the window. */
 export const MainVerticalNav = observer(function MainVerticalNav(props: MainVerticalNavProps) {
   const { selectedSites, isDrawerOpen, onToggleDrawer } = props;
   const { $hub } = useRootStores().$root;
@@ -78,10 +78,10 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
   );
 });
 
-/** Of the installed add-ons; none as long as the catalogue has not answered. */
+/** The number of installed add-ons with an update, or 0 until the catalogue has answered. */
 function useAddonUpdateCount(): number {
   const { visibleAddons } = use(AddonsContext);
-  // Services that sites run on are add-ons too, but not in the catalogue.
+  // Services that sites run on are add-ons too, but they are not in the catalogue.
   const isAnyListed = visibleAddons.some(({ slug }) => slug);
   const { data } = useQuery(ADDONS_QUERY, { client: addonServiceClient, skip: !isAnyListed });
   return (data && computeAvailableAddonUpdateCount(visibleAddons, data.addons)) ?? 0;

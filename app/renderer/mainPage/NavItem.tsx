@@ -7,11 +7,11 @@ import styles from "./MainVerticalNav.module.css";
 
 interface NavItemProps {
   icon: LucideIcon;
-  /** Its name, which the tooltip shows. */
+  /** The item's name, shown in the tooltip. */
   tooltip: string;
   to: string;
   isCurrent?: boolean;
-  /** The one item that makes something new. */
+  /** Highlights the one item that creates something new. */
   isMain?: boolean;
   children?: ReactNode;
 }

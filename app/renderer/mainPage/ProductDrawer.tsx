@@ -11,7 +11,7 @@ interface ProductDrawerProps {
   onClose: () => void;
 }
 
-/** Tells about the maker's other products. */
+/** A drawer about the maker's other products. */
 export function ProductDrawer({ isOpen, onClose }: ProductDrawerProps) {
   const drawer = useRef<HTMLElement>(null);
   useEscapeToClose(onClose, isOpen);

@@ -8,7 +8,7 @@ import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import styles from "./SelectSite.module.css";
 
-/** Stands beside the list of sites while none is shown, or alone while there is none. */
+/** Shown beside the list of sites while no site is open, or alone if there are no sites. */
 export const SelectSite = withBannerContainer(
   function SelectSite({ sites }: Pick<RouteChildrenProps, "sites">) {
     if (Object.keys(sites).length > 0) {

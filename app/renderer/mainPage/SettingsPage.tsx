@@ -7,7 +7,7 @@ import { Window } from "../_screens/Window.tsx";
 import pageStyles from "./MainPage.module.css";
 import styles from "./MainVerticalNav.module.css";
 
-/** Takes the whole window. Its way out leads back to where the user came from. */
+/** The preferences fill the whole window. Closing them leads back to where the user came from. */
 export function SettingsPage({ location }: RouteComponentProps) {
   const returnPath = new URLSearchParams(location.search).get("returnPath") ?? "/main";
   return (

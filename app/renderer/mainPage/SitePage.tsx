@@ -26,14 +26,14 @@ interface SitePageProps extends RouteComponentProps<{ siteID: string }> {
   selectSite: (siteId: string, goToRoute?: boolean, replace?: boolean) => void;
 }
 
-/** What can be done with a site so far: start, stop and open it. */
+/** A site's page. So far, the user can start, stop and open the site here. */
 export const SitePage = withBannerContainer(
   observer(function SitePage({ match, selectedSites, selectSite }: SitePageProps) {
     const { siteID } = match.params;
     const site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
     const isSelected = selectedSites.includes(siteID);
     const isKnown = site !== undefined;
-    // The way here may have been a link from elsewhere.
+    // A link from elsewhere may open this page without selecting the site.
     useEffect(() => {
       if (isKnown && !isSelected) selectSite(siteID, false, true);
     }, [siteID, isKnown, isSelected, selectSite]);

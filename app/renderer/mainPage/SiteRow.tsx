@@ -16,14 +16,14 @@ interface SiteRowProps {
   onSelect: (siteId: string) => void;
 }
 
-/** A site with its lamp, which starts and stops it. */
+/** A site with its status lamp. A click on the lamp starts or stops the site. */
 export const SiteRow = observer(function SiteRow({ site, isSelected, onSelect }: SiteRowProps) {
   const { id, name, siteStatus } = site;
   const statusClass = getSiteStatusClass(siteStatus);
   return (
     <li className={styles.row} data-status={statusClass} data-selected={isSelected}>
       <Lamp site={site} />
-      {/* A link of the router would draw every row anew whenever the window navigates. */}
+      {/* A router link would re-render every row each time the window navigates. */}
       <a
         href={`#/main/site-info/${id}`}
         className={styles.link}

@@ -12,7 +12,7 @@ interface SiteStatusIndicatorProps {
   handleStopSite: (site: Pick<SiteJSON, "id">) => void;
 }
 
-/** Starts and stops the site whose page is shown, or says what it is doing. */
+/** A button that starts or stops the site, or says what the site is doing. */
 export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteStatusIndicatorProps) {
   if (siteStatus === "running") {
     return (

@@ -4,8 +4,8 @@ import { useSiteGroupsQuery, useSiteStatusesQuery } from "../graphql/operations.
 import { useOrvelSitesSubs } from "./useOrvelSitesSubs.ts";
 
 /**
- * Holds what all screens and add-ons read of sites and groups, whichever screen is shown. A component of its own, since
- * it is drawn anew with each change.
+ * Keeps sites and groups in the cache up to date for all screens and add-ons. This is a component of its own, because
+ * it re-renders on every change.
  */
 export function SitesInCache() {
   const { refetch } = useSiteGroupsQuery();

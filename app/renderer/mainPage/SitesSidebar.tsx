@@ -14,11 +14,11 @@ import styles from "./SitesSidebar.module.css";
 interface SitesSidebarProps {
   selectedSites: readonly string[];
   selectSite: (siteId: string, goToRoute?: boolean, replace?: boolean) => void;
-  /** While the window has just opened. */
+  /** True while the window has just opened. */
   fadeIn: boolean;
 }
 
-/** All sites by name, with what they are doing. */
+/** All sites with their status, sorted by name. */
 export const SitesSidebar = observer(function SitesSidebar({ selectedSites, selectSite, fadeIn }: SitesSidebarProps) {
   const { $sites } = useRootStores().$root;
   const [sorted] = useState(() => computed(() => sortByName($sites.sites)));
@@ -42,7 +42,7 @@ export const SitesSidebar = observer(function SitesSidebar({ selectedSites, sele
   );
 });
 
-/** Letters count the same in both cases. */
+/** Ignores upper and lower case. */
 function sortByName(sites: readonly SiteStore[]): SiteStore[] {
   return sites
     .map((site) => ({ site, name: site.name.toUpperCase() }))

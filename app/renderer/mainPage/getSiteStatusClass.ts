@@ -12,7 +12,7 @@ const classes: Partial<Record<string, SiteStatusClass>> = {
   stalled: "Gray",
 } satisfies Partial<Record<SiteStatus, SiteStatusClass>>;
 
-/** How a status is drawn. All others are work that ends by itself, except for those that only an add-on knows. */
+/** How to show a status. Known ones that are not listed above mean "busy". Unknown ones come from add-ons. */
 export function getSiteStatusClass(status: SiteStatus | undefined): SiteStatusClass {
   if (status === undefined) return "Gray";
   const isWork = siteStatuses.includes(status) || /^(pulling|pushing)/.test(status);

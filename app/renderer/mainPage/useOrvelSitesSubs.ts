@@ -7,7 +7,7 @@ interface ListAnswer {
   sites: Site<"id" | "status">[];
 }
 
-/** Keeps the answer of a query that lists the sites as the sites are now. */
+/** Updates the result of a query for all sites whenever a site changes. */
 export function useOrvelSitesSubs(subscribeToMore: SubscribeToMoreFunction<ListAnswer, Record<string, never>>): void {
   useEffect(() => {
     const stops = [
@@ -16,7 +16,7 @@ export function useOrvelSitesSubs(subscribeToMore: SubscribeToMoreFunction<ListA
         updateQuery: (previous, { subscriptionData: { data } }) =>
           data.sitesUpdated ? { sites: data.sitesUpdated } : (previous as ListAnswer),
       }),
-      // The changed site reaches the cache by its id.
+      // This needs no `updateQuery`, because the cache finds the changed site by its id.
       subscribeToMore({ document: SiteStatusChangedDocument }),
     ];
     return () => {

@@ -12,7 +12,7 @@ type BannerKey = Pick<SiteBanner, "siteID" | "id">;
 
 const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
 
-/** Shows on the page of a site what any service has to say about it, or about all sites. */
+/** Shows banners from services on a site's page, if they are about this site or about all sites. */
 export function useSiteBanners(shownSiteId: string): void {
   const { $banner } = useRootStores().$root;
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { ApolloClient, HttpLink, InMemoryCache } from "@apollo/client";
 import { endpoints } from "../../shared/constants/endpoints.ts";
 
-/** Asks the catalogue of all add-ons, which lies outside the application. Its answers are never old. */
+/** The client for the online catalogue of add-ons. Queries in components never use cached answers. */
 export const addonServiceClient = new ApolloClient({
   link: new HttpLink({ uri: () => endpoints.addonsCatalogue }),
   cache: new InMemoryCache(),

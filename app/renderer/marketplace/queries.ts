@@ -2,7 +2,7 @@ import { gql, type TypedDocumentNode } from "@apollo/client";
 
 interface AddonRelease {
   version: string;
-  /** A range of the application's versions. */
+  /** The range of application versions that this release works with. */
   orvelRequirement: string;
   downloadUrl: string;
 }

@@ -6,9 +6,9 @@ import styles from "./buttons.module.css";
 import { IconButton } from "./IconButton.tsx";
 
 interface CopyButtonProps {
-  /** What goes to the clipboard. */
+  /** The text to copy. */
   text: string;
-  /** Without the word "Copy"; then needs its own label. */
+  /** Shows only the icon, without the word "Copy". */
   iconOnly?: boolean;
   disabled?: boolean;
   onClick?: () => void;

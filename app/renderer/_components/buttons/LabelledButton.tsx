@@ -9,7 +9,7 @@ interface LabelProps {
 }
 
 export interface ButtonProps extends Omit<ComponentProps<"button">, "className" | "style" | "children">, LabelProps {
-  /** Its work goes on: a spinner takes the icon's place and presses do nothing. The focus stays. */
+  /** Shows a spinner in place of the icon and ignores clicks. The button keeps the focus. */
   busy?: boolean;
   /** Large in modals and in the steps that create a site. */
   size?: "default" | "large" | undefined;
@@ -26,19 +26,19 @@ interface Look {
   "data-intent"?: string | undefined;
 }
 
-/** What all buttons with a label share. */
+/** The base of all buttons with a label. */
 export function LabelledButton(props: Omit<ButtonProps, "size"> & Look) {
   const { ref, size, leftIcon, rightIcon, busy, children, ...button } = props;
   const element = useRef<HTMLButtonElement>(null);
   const restWidth = useRef(0);
   useImperativeHandle(ref, () => element.current!, []);
 
-  // "Starting" is shorter than "Start site", and what stands beside the button must not move.
+  // "Starting" is shorter than "Start site". Keep the width, so that nothing beside the button moves.
   useLayoutEffect(() => {
     const button = element.current!;
     button.style.minWidth = busy ? `${restWidth.current}px` : "";
     if (busy) return;
-    // To measure it here would have the browser lay out the whole page for each button.
+    // Measuring the width here would make the browser lay out the whole page for each button.
     const observer = new ResizeObserver(([entry]) => {
       restWidth.current = entry!.borderBoxSize[0]!.inlineSize;
     });

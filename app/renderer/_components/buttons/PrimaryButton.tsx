@@ -2,7 +2,7 @@ import styles from "./buttons.module.css";
 import { LabelledButton, LabelledLink, type ButtonProps, type LinkProps } from "./LabelledButton.tsx";
 
 interface PrimaryButtonProps extends ButtonProps {
-  /** Destructive only where the user confirms a deletion. */
+  /** Use "destructive" only where the user confirms a deletion. */
   intent?: "default" | "destructive";
 }
 
@@ -12,7 +12,7 @@ interface PrimaryLinkProps extends Omit<LinkProps, "href"> {
   size?: ButtonProps["size"];
 }
 
-/** What most people came for; at most one on a screen. */
+/** The main action of a screen. Use at most one per screen. */
 export function PrimaryButton(props: PrimaryButtonProps | PrimaryLinkProps) {
   if ("to" in props) {
     const { to, ...link } = props;

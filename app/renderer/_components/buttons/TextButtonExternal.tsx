@@ -6,12 +6,12 @@ import type { TextButtonLook } from "./TextButton.tsx";
 type TextButtonExternalProps = TextButtonLook &
   (Omit<ButtonProps, "size" | "rightIcon"> | Omit<LinkProps, "rightIcon">);
 
-/** Leaves the application: by its address, which opens in the user's browser, or by what `onClick` does. */
+/** Leads out of the application: opens `href` in the user's browser, or runs `onClick`. */
 export function TextButtonExternal({ intent, inline, ...props }: TextButtonExternalProps) {
   const look = {
     className: inline ? styles.inline : styles.text,
     "data-intent": intent,
-    // Words in a sentence have an underline instead.
+    // Links in a sentence have no icon. They are underlined on hover instead.
     rightIcon: inline ? undefined : <ExternalLinkIcon />,
   };
   return "href" in props ? <LabelledLink {...props} {...look} /> : <LabelledButton {...props} {...look} />;

@@ -3,7 +3,7 @@ import { Icon } from "../Icon.tsx";
 import { IconButton, type IconButtonProps } from "./IconButton.tsx";
 
 interface ThreeDotButtonProps extends Omit<IconButtonProps, "icon"> {
-  /** While its menu is open. */
+  /** True while its menu is open. */
   active?: boolean;
 }
 

@@ -1,6 +1,6 @@
 import styles from "./BackupAnimation.module.css";
 
-/** A site that goes up to the cloud, piece by piece, without end. */
+/** Shows a site going up to the cloud piece by piece, in an endless loop. */
 export function BackupAnimation({ "aria-label": label }: { "aria-label": string }) {
   return (
     <svg className={styles.animation} width="162" height="218" viewBox="0 0 162 218" role="img" aria-label={label}>

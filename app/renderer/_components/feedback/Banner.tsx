@@ -9,20 +9,20 @@ export interface BannerProps {
   variant?: "success" | "error" | "warning" | "neutral";
   icon?: LucideIcon;
   buttonText?: string | undefined;
-  /** Without an action there is no button. */
+  /** The button is only shown if this is set. */
   buttonOnClick?: (() => void) | undefined;
-  /** Adds the close control. */
+  /** Adds a close button. */
   onDismiss?: (() => void) | undefined;
-  /** Its title is `strong`. */
+  /** Put the title into a `strong` element. */
   children: ReactNode;
 }
 
-/** What leads to the other banners, where there are some. */
+/** The buttons that lead to the other banners, if there are any. */
 export const BannerSteps = createContext<ReactNode>(null);
 
 const icons = { success: CircleCheck, error: CircleAlert, warning: TriangleAlert, neutral: Info };
 
-/** News about the whole page, at its top. */
+/** A message about the whole page, shown at its top. */
 export function Banner({ variant = "success", icon = icons[variant], children, ...banner }: BannerProps) {
   const { buttonText, buttonOnClick, onDismiss } = banner;
   return (

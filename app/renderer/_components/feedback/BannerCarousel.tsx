@@ -9,7 +9,7 @@ interface BannerCarouselProps {
   banners: readonly { id: string; component: ReactNode }[];
 }
 
-/** Shows one banner at a time, so that a page with many problems is still a page. */
+/** Shows one banner at a time, so that many banners don't push the page's content away. */
 export function BannerCarousel({ banners }: BannerCarouselProps) {
   const [shownId, setShownId] = useState<string>();
   const found = banners.findIndex(({ id }) => id === shownId);

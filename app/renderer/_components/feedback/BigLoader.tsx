@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { SpinnerIcon } from "../icons/SpinnerIcon.tsx";
 import styles from "./waiting.module.css";
 
-/** For a whole page or table that waits. */
+/** A spinner for a whole page or table that is loading. */
 export function BigLoader({ message = "Loading..." }: { message?: ReactNode }) {
   return (
     <div className={styles.big} role="status">

@@ -6,14 +6,14 @@ import styles from "./Downloader.module.css";
 import { ProgressBar } from "./ProgressBar.tsx";
 
 interface DownloaderItemProps extends Partial<SiteMessage> {
-  /** Its place among the downloads, from 1. */
+  /** Position among the downloads, starting at 1. */
   position?: number;
   count?: number;
-  /** In place of the event that the message names. */
+  /** Called instead of sending the message's `onCancelIPCEvent`. */
   onCancel?: () => void;
 }
 
-/** One long piece of work: what it is, how far it has come, and how to end it. */
+/** One long-running job: its name, its progress, and a button to cancel it. */
 export function DownloaderItem(item: DownloaderItemProps) {
   const { label, position, count, progress, progressText, downloaded, itemSize } = item;
   const { showCancel, onCancelIPCEvent, timeStamp, timeStampText } = item;

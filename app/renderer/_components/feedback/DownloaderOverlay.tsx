@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./Downloader.module.css";
 
-/** Lies over the page of a site that is busy; the sidebar stays free. */
+/** Covers the page of a busy site, but not the sidebar. */
 export function DownloaderOverlay({ children }: { children: ReactNode }) {
   return (
     <div className={styles.overlay}>

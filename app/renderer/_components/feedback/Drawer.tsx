@@ -7,7 +7,7 @@ interface DrawerProps {
   children: ReactNode;
 }
 
-/** A bar that slides up over the bottom of the page while something on it waits to be saved. */
+/** A bar that slides up over the bottom of the page while there are unsaved changes. */
 export function Drawer({ isOpen, "aria-label": label, children }: DrawerProps) {
   return (
     <div role="region" aria-label={label} className={styles.drawer} inert={!isOpen}>

@@ -7,7 +7,7 @@ interface EnvironmentBadgeProps {
   id?: string;
 }
 
-/** Stands beside the name of the environment, so screen readers leave it out. */
+/** Hidden from screen readers, because the environment's name is always beside it. */
 export function EnvironmentBadge({ environment, id }: EnvironmentBadgeProps) {
   return (
     <span id={id} className={styles.badge} data-environment={environment} aria-hidden>

@@ -1,6 +1,6 @@
 import styles from "./waiting.module.css";
 
-/** For a place that will hold a list. */
+/** Shown while a list is loading. */
 export function LoadingDots() {
   return (
     <span className={styles.dots} role="status" aria-label="Loading">

@@ -1,7 +1,7 @@
 import { SpinnerIcon } from "../icons/SpinnerIcon.tsx";
 import styles from "./waiting.module.css";
 
-/** Stands where the value will be. */
+/** Shown in place of a value that is still loading. */
 export function LoadingIndicator() {
   return (
     <span className={styles.indicator} role="status" aria-label="Loading">

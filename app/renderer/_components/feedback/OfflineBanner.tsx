@@ -1,7 +1,7 @@
 import { WifiOff } from "lucide-react";
 import { Banner } from "./Banner.tsx";
 
-/** On top of pages that need the internet. */
+/** Goes at the top of pages that need the internet. */
 export function OfflineBanner({ offline }: { offline: boolean }) {
   return (
     offline && (

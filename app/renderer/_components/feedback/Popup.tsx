@@ -5,13 +5,13 @@ import { usePlacedPopover, type Place } from "./usePlacedPopover.ts";
 
 interface PopupProps extends Partial<Place> {
   isOpen: boolean;
-  /** Asked for by a click on the element that it belongs to, a press elsewhere, or Escape. */
+  /** Called on a click on the element, on a press elsewhere, and on Escape. */
   onToggle: (isOpen: boolean) => void;
-  /** Clicks on the element then open nothing. */
+  /** If true, clicks on the element do nothing. */
   disabled?: boolean;
   "aria-label": string;
   content: ReactNode;
-  /** One element. */
+  /** A single element, which the panel points to. */
   children: ReactNode;
 }
 

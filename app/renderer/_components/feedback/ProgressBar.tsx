@@ -3,7 +3,7 @@ import styles from "./ProgressBar.module.css";
 interface ProgressBarProps {
   /** Percent. */
   progress?: number | undefined;
-  /** Moving, for work of no known length. */
+  /** Shows moving stripes instead, for work of unknown length. */
   stripes?: boolean | undefined;
   "aria-label"?: string;
 }

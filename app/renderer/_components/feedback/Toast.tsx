@@ -19,10 +19,10 @@ export function Toast({ id, isOpen, options }: ToastProps) {
   const [isUnderPointer, setIsUnderPointer] = useState(false);
   const [hasFocus, setHasFocus] = useState(false);
   const isPresent = usePresence(isOpen, element);
-  // Nothing vanishes from under the fingers of somebody who has reached it by the keyboard.
+  // A toast must not close while someone is using it with the keyboard.
   const isHeld = hasFocus || (isUnderPointer && pauseOnHover);
 
-  // New options under the same id begin a time of their own.
+  // New options for the same id restart the timer.
   useEffect(() => {
     if (!isOpen || isHeld) return;
     const timer = setTimeout(() => toasts.close(id), SHOWN_MS);

@@ -5,7 +5,7 @@ import styles from "./Toast.module.css";
 import { Toast } from "./Toast.tsx";
 import { toasts } from "./toast.ts";
 
-/** Draws all toasts. Stands once in a window. */
+/** Renders all toasts. Use it once per window. */
 export function ToastContainer({ className = "" }: { className?: string }) {
   const shown = useSyncExternalStore(toasts.subscribe, toasts.getItems);
   const [place] = useState(createPlace);
@@ -14,7 +14,7 @@ export function ToastContainer({ className = "" }: { className?: string }) {
   useLayoutEffect(() => {
     if (isEmpty) return;
     putOnTop(place);
-    // A modal dialog covers what was there before it, and takes the pointer from all that is not inside it.
+    // A modal dialog opens above the toasts and blocks clicks on everything outside it, so move the toasts into it.
     const observer = new MutationObserver(() => putOnTop(place));
     observer.observe(document.body, { subtree: true, attributeFilter: ["open"] });
     return () => {
@@ -43,7 +43,7 @@ function createPlace(): HTMLElement {
 }
 
 function putOnTop(place: HTMLElement): void {
-  // Each dialog fills the window, so the one that is hit is the uppermost.
+  // Every dialog element fills the window, so the one found in the corner is the topmost.
   const top = document.elementFromPoint(0, 0)?.closest("dialog") ?? document.body;
   if (place.parentElement === top) return;
   top.append(place);

@@ -5,25 +5,25 @@ import styles from "./Tooltip.module.css";
 import { usePlacedPopover, type Place } from "./usePlacedPopover.ts";
 
 interface TooltipProps extends Partial<Place> {
-  /** May hold links and buttons, which can be reached. */
+  /** May contain links and buttons. The user can reach them with the pointer and with the keyboard. */
   content: ReactNode;
   /** In milliseconds. */
   showDelay?: number;
   hideTooltip?: boolean;
-  /** Whether the pointer is there or not. */
+  /** Keeps the tooltip open, wherever the pointer is. */
   alwaysShown?: boolean;
-  /** In the theme that the page does not have. */
+  /** Shows the tooltip in the opposite theme of the page. */
   inverted?: boolean;
-  /** One element. A `Container` puts it in later. */
+  /** A single element. Optional, because `Container` adds it later. */
   children?: ReactNode;
 }
 
-/** Time for the way from the element to its tooltip. */
+/** Time for the pointer to get from the element to its tooltip. */
 const LEAVE_MS = 120;
 
 const REACHABLE = "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]";
 
-/** A few words about an element, shown while the pointer or the keyboard is there. Disabled controls have theirs too. */
+/** A short text about an element, shown on hover and on keyboard focus. Works for disabled controls too. */
 export function Tooltip(props: TooltipProps) {
   const { content, position = "top", offset = [0, 8], showDelay = 300, hideTooltip, children } = props;
   const { alwaysShown, inverted } = props;
@@ -57,7 +57,7 @@ export function Tooltip(props: TooltipProps) {
     return () => window.removeEventListener("keydown", handleKey, true);
   }, [isWanted]);
 
-  // The keyboard can't reach icons and disabled controls, so these get a stop of their own.
+  // The keyboard can't focus icons and disabled controls, so they get an extra element that it can focus.
   useLayoutEffect(() => {
     const element = around.current?.firstElementChild;
     const has = (selector: string) => element?.matches(selector) || element?.querySelector(selector);

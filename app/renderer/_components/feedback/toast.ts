@@ -6,15 +6,15 @@ export interface ToastOptions {
   content: ReactNode;
   /** A text button at the right end. */
   action?: ReactNode;
-  /** A toast with the same id is replaced. */
+  /** Replaces the toast that has the same id. */
   toastId?: string;
-  /** Stays as long as the pointer is on it. */
+  /** Keeps the toast open while the pointer is on it. */
   pauseOnHover?: boolean;
 }
 
 export const toasts = new ShownList<ToastOptions>();
 
-/** Tells what has happened, for a few seconds. Gives the id with which it can be dismissed earlier. */
+/** Shows a message for a few seconds. Pass the returned id to `dismissToast` to close it earlier. */
 export function toast(options: ToastOptions): string {
   const id = options.toastId ?? crypto.randomUUID();
   toasts.show(id, options);

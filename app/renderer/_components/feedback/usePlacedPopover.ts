@@ -2,13 +2,13 @@ import { arrow, autoUpdate, computePosition, flip, hide, offset, shift, type Pla
 import { useLayoutEffect, type RefObject } from "react";
 
 export interface Place {
-  /** The side of the anchor, and with which of its ends the popover is aligned. */
+  /** The side of the anchor, and the end that the popover is aligned with. */
   position: Placement;
   /** In pixels: along the edge of the anchor, and away from it. */
   offset: readonly [along: number, away: number];
 }
 
-/** Keeps a popover beside the first element in `around`, above all else in the page, where the window has room for it. */
+/** Keeps a popover beside the first element in `around`, above the rest of the page and inside the window. */
 export function usePlacedPopover(
   isOpen: boolean,
   popover: RefObject<HTMLElement | null>,

@@ -2,7 +2,7 @@ import { Cloud } from "lucide-react";
 import { Icon } from "../Icon.tsx";
 import styles from "./ProviderLogo.module.css";
 
-/** The icon set has no logos of companies, and two equal clouds would not tell where a backup lies: so always the name. */
+/** The icon set has no company logos, so all providers have the same cloud. The name tells them apart. */
 function ProviderLogo({ name }: { name: string }) {
   return (
     <span className={styles.provider}>

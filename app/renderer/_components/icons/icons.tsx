@@ -24,7 +24,7 @@ import {
 } from "lucide-react";
 import { Icon, type IconProps } from "../Icon.tsx";
 
-// The icons that have a name of their own in the application, so that the same thing looks the same on every screen.
+// Icons with a name of their own, so that the same thing looks the same on every screen.
 
 export const BackupIcon = (icon: IconProps) => <Icon of={CloudUpload} {...icon} />;
 export const CheckIcon = (icon: IconProps) => <Icon of={Check} {...icon} />;
@@ -47,6 +47,6 @@ export const SiteShellIcon = (icon: IconProps) => <Icon of={SquareTerminal} {...
 export const VSIcon = (icon: IconProps) => <Icon of={CodeXml} {...icon} />;
 export const WarningIcon = (icon: IconProps) => <Icon of={TriangleAlert} {...icon} />;
 
-// Start and stop are the only filled ones, and smaller, since a filled shape looks heavier.
+// Start and stop are the only filled icons. They are smaller, because a filled shape looks heavier.
 export const PlayIcon = (icon: IconProps) => <Icon of={Play} filled size={14} {...icon} />;
 export const StopIcon = (icon: IconProps) => <Icon of={Square} filled size={14} {...icon} />;

@@ -8,7 +8,7 @@ interface AdvancedToggleProps {
   children: ReactNode;
 }
 
-/** Hides what most people leave as it is, until they ask for it. */
+/** Hides options that most people never change, until they ask for them. */
 export function AdvancedToggle({ id, children }: AdvancedToggleProps) {
   return (
     <details className={styles.details}>

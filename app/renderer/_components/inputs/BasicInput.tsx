@@ -5,13 +5,13 @@ import styles from "./inputs.module.css";
 type NativeProps = Omit<ComponentProps<"input">, "size" | "className" | "style" | "autoFocus">;
 
 export interface BasicInputProps extends Omit<NativeProps, keyof FormRowProps>, FormRowProps {
-  /** Large in modals and in the steps that create a site; big for the one thing that a screen asks. */
+  /** Large in modals and in the steps that create a site. Big for the only field on a screen. */
   size?: "default" | "large" | "big" | undefined;
   /** Takes the focus when it appears. */
   autofocus?: boolean;
   /** Starts with all its text selected, so that typing replaces it. */
   highlightText?: boolean;
-  /** Icons and buttons inside the right end. */
+  /** Icons and buttons inside the field, at its right end. */
   end?: ReactNode;
 }
 

@@ -7,13 +7,13 @@ import { BasicInput, type BasicInputProps } from "./BasicInput.tsx";
 interface BrowseInputProps extends Omit<BasicInputProps, "value" | "onChange" | "end"> {
   value: string;
   onChange: (path: string) => void;
-  /** Of the folder chooser, which starts at the value. */
+  /** Options for the folder dialog. By default, it opens at the current value. */
   dialogOptions?: FileDialogOptions;
 }
 
 const folders: FileDialogOptions = { properties: ["openDirectory", "createDirectory"] };
 
-/** A path that can be typed or chosen. */
+/** A field for a path, which the user can type or pick in a dialog. */
 export function BrowseInput({ value, onChange, dialogOptions, ...input }: BrowseInputProps) {
   const browse = async () => {
     const { filePaths } = await window.desktopShell.showOpenDialog({

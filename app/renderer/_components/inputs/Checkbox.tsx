@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import styles from "./inputs.module.css";
 
 interface CheckboxProps {
-  /** Mixed when some of what it stands for is ticked; a click then ticks all. */
+  /** "mixed" means that only some of the items it stands for are ticked. A click then ticks all. */
   checked: boolean | "mixed";
   onChange: (checked: boolean) => void;
   disabled?: boolean;
@@ -13,7 +13,7 @@ interface CheckboxProps {
   children?: ReactNode;
 }
 
-/** The label is part of what can be clicked. */
+/** Clicking the label ticks the box too. */
 export function Checkbox({ checked, onChange, children, ...input }: CheckboxProps) {
   const isMixed = checked === "mixed";
   const Mark = isMixed ? Minus : Check;

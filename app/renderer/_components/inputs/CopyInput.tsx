@@ -3,11 +3,11 @@ import { BasicInput, type BasicInputProps } from "./BasicInput.tsx";
 
 interface CopyInputProps extends Omit<BasicInputProps, "value" | "end" | "helpText" | "invalidText"> {
   value: string;
-  /** What the value has to be like, one line each. */
+  /** The rules for the value, one per line. */
   hintList?: readonly string[];
 }
 
-/** Its value can be copied also while it can't be changed. */
+/** A field with a copy button, which works even if the field is disabled. */
 export function CopyInput({ value, hintList, invalid = false, ...input }: CopyInputProps) {
   const hints = hintList && (
     <ul>

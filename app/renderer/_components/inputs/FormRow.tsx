@@ -3,17 +3,17 @@ import styles from "./inputs.module.css";
 
 export interface FormRowProps {
   id?: string | undefined;
-  /** Stands above the control; a control without one needs `aria-label`. */
+  /** Shown above the control. A control without a label needs an `aria-label`. */
   label?: ReactNode;
-  /** For screen readers only, where a title says the same. */
+  /** Shows the label to screen readers only, for screens where a title says the same. */
   hideLabel?: boolean;
-  /** Explains below the control what belongs into it, until something is wrong. */
+  /** Says what to enter. Shown below the control, unless an error is shown there. */
   helpText?: ReactNode;
-  /** Marks the control. An `invalidText` does so too. */
+  /** Marks the control as invalid. If not set, an `invalidText` does so. */
   invalid?: boolean | undefined;
   /** What is wrong with the value, and what to do about it. */
   invalidText?: ReactNode;
-  /** Elements that describe the control in place of the texts above. */
+  /** Ids of elements that describe the control, instead of the texts above. */
   "aria-describedby"?: string | undefined;
 }
 
@@ -23,7 +23,7 @@ interface ControlProps {
   "aria-describedby": string | undefined;
 }
 
-/** A control with its label and explanation, which it is tied to by the properties that it gets. */
+/** A control with its label and help text. `children` has to pass the given props on to the control. */
 export function FormRow(props: FormRowProps & { children: (control: ControlProps) => ReactNode }) {
   const { label, hideLabel, helpText, invalidText, invalid = Boolean(invalidText), children } = props;
   const ownId = useId();

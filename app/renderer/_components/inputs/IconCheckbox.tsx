@@ -3,7 +3,7 @@ import { IconButton } from "../buttons/IconButton.tsx";
 
 interface IconCheckboxProps {
   icon: ReactNode;
-  /** Stays what it is until the owner changes it, whatever `onChange` said. */
+  /** A click only calls `onChange`. The parent has to update this. */
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
@@ -11,7 +11,7 @@ interface IconCheckboxProps {
   "aria-label": string;
 }
 
-/** A picture that is on or off, for the switches of a toolbar. */
+/** An icon that can be on or off, for toolbars. */
 export function IconCheckbox({ checked, onChange, ...button }: IconCheckboxProps) {
   return <IconButton {...button} role="checkbox" aria-checked={checked} onClick={() => onChange(!checked)} />;
 }

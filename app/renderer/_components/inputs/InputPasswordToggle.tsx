@@ -5,11 +5,11 @@ import { Icon } from "../Icon.tsx";
 import { BasicInput, type BasicInputProps } from "./BasicInput.tsx";
 
 interface InputPasswordToggleProps extends Omit<BasicInputProps, "id" | "type" | "end"> {
-  /** For a label that stands elsewhere. */
+  /** The field's id, for a label that is elsewhere. */
   inputId?: string;
 }
 
-/** A password that the user can show while typing. */
+/** A password field with a button to show what was typed. */
 export function InputPasswordToggle({ inputId, ...input }: InputPasswordToggleProps) {
   const [isShown, setIsShown] = useState(false);
   return (

@@ -4,28 +4,28 @@ import styles from "./RadioBlock.module.css";
 
 export interface RadioBlockOption {
   label?: ReactNode;
-  /** Stands below the label and may hold links and buttons; names the option that has no label. */
+  /** Shown below the label. May contain links and buttons. Names the option if there is no label. */
   content?: ReactNode;
   disabled?: boolean;
-  /** Is put around the option, for example a tooltip. */
+  /** Wraps the option, for example in a tooltip. */
   container?: ReactElement;
 }
 
 interface RadioBlockProps {
-  /** By key, in the order in which they are shown. */
+  /** By key, in display order. */
   options: Readonly<Record<string, RadioBlockOption>>;
-  /** The key that is chosen at first, and again whenever this changes. */
+  /** The key that is selected at first. When this prop changes, the selection follows. */
   default?: string | null | undefined;
   onChange: (key: string) => void;
   direction?: "horizontal" | "vertical";
-  /** Side by side, with equal shares of the width. */
+  /** Horizontal options get equal widths and fill the row. */
   fullWidth?: boolean;
   id?: string;
   "aria-label"?: string;
   "aria-labelledby"?: string;
 }
 
-/** One of a few options, each with room to say what it means. */
+/** Radio buttons for a few options, with room to explain each one. */
 export function RadioBlock(props: RadioBlockProps) {
   const { options, default: start = null, onChange, direction = "horizontal", fullWidth, ...group } = props;
   const [state, setState] = useState({ start, chosen: start });
@@ -36,7 +36,7 @@ export function RadioBlock(props: RadioBlockProps) {
 
   const entries = Object.entries(options);
   const enabled = entries.filter(([, option]) => !option.disabled).map(([key]) => key);
-  // The Tab key stops once, at the choice.
+  // As in other radio groups, the Tab key stops only at the selected option.
   const stop = chosen !== null && enabled.includes(chosen) ? chosen : enabled[0];
 
   const choose = (key: string | undefined) => {
@@ -76,11 +76,11 @@ export function RadioBlock(props: RadioBlockProps) {
               data-disabled={disabled}
               onClick={() => choose(key)}
             >
-              {/* Beside its texts, not around them: what is inside a radio button can't be a link for screen readers. */}
+              {/* Screen readers ignore links inside a radio button, so the texts are beside it and not in it. */}
               <div
                 role="radio"
                 className={styles.radio}
-                // A disabled option may say in its tooltip what to do about it.
+                // Disabled options with a tooltip can be focused too, because it may say how to enable them.
                 tabIndex={key === stop || (disabled && container) ? 0 : -1}
                 aria-checked={key === chosen}
                 aria-disabled={disabled}

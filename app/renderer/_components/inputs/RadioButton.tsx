@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import styles from "./inputs.module.css";
 
 interface RadioButtonProps {
-  /** Of the group, in which the arrow keys move the choice. */
+  /** The name of the group. The arrow keys move the selection within it. */
   name: string;
   value: string;
   checked: boolean;

@@ -10,7 +10,7 @@ interface SwitchProps {
   "aria-labelledby"?: string;
 }
 
-/** Acts at once, where a check box waits for a button. */
+/** For settings that apply at once. Use a check box if the user still has to press a button. */
 export function Switch({ onChange, ...input }: SwitchProps) {
   return (
     <input

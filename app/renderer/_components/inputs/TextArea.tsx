@@ -6,7 +6,7 @@ type NativeProps = Omit<ComponentProps<"textarea">, "className" | "style" | "aut
 
 interface TextAreaProps extends Omit<NativeProps, keyof FormRowProps>, FormRowProps {
   autofocus?: boolean;
-  /** Longer text is cut, also when it is pasted. */
+  /** Longer text is cut off, even when it is pasted. */
   maxlength?: number;
 }
 

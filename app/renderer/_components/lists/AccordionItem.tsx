@@ -7,15 +7,15 @@ interface AccordionItemProps {
   header?: ReactNode;
   opened: boolean;
   onToggle: () => void;
-  /** Where a click opens and closes: on the caret, or anywhere in the header. */
+  /** Where a click opens and closes the item: only on the caret, or anywhere in the header. */
   clickArea?: "caret" | "header";
   hideCaret?: boolean;
-  /** A plain list, always open. */
+  /** Renders only the children, which are then always visible. */
   noHeader?: boolean;
   children: ReactNode;
 }
 
-/** A part of a list that can be folded away. */
+/** A section of a list that can be collapsed. */
 export function AccordionItem(props: AccordionItemProps) {
   const { header, opened, onToggle, clickArea = "caret", hideCaret = false, noHeader = false, children } = props;
   const id = useId();

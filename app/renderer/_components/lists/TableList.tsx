@@ -2,12 +2,12 @@ import type { ReactNode } from "react";
 import styles from "./TableList.module.css";
 
 interface TableListProps {
-  /** Settings explain themselves beside their control, so their labels count for more. */
+  /** "settings" makes the labels more prominent, because the values contain explanations too. */
   kind?: "values" | "settings";
   children: ReactNode;
 }
 
-/** Rows of a label and what belongs to it. */
+/** A list of labels and their values. */
 export function TableList({ kind = "values", children }: TableListProps) {
   return (
     <dl className={styles.list} data-kind={kind}>

@@ -3,9 +3,9 @@ import styles from "./TableList.module.css";
 
 interface TableListRowProps {
   label: ReactNode;
-  /** The user may want to copy the value. */
+  /** Lets the user select the value, for example to copy it. */
   selectable?: boolean;
-  /** The label stands at the middle of a high value, not beside its first line. */
+  /** Centres the label beside a tall value, instead of lining it up with the first line. */
   alignMiddle?: boolean;
   children?: ReactNode;
 }

@@ -6,21 +6,21 @@ import { VirtualTableCell, VirtualTableRow } from "./VirtualTableRow.tsx";
 interface VirtualTableHeader {
   key: string;
   title?: ReactNode;
-  /** In pixels; columns without one share what is left. */
+  /** In pixels. Columns without a width share the remaining space. */
   width?: number;
 }
 
 export interface VirtualTableProps<Row> {
   data: readonly Row[];
   headers: readonly VirtualTableHeader[];
-  /** The field that tells rows apart. */
+  /** The field whose value identifies the row. */
   rowKey: keyof Row;
   /**
-   * Where it gives nothing, the table shows the column's title or the row's field. The head has no row. `change` puts a
-   * value into the field and reports it.
+   * Renders a cell. If it returns nothing, the table shows the column's title or the row's field. The row is null for
+   * header cells. `change` sets the row's field and calls `onChangeRowData`.
    */
   cellRenderer?: (key: string, row: Row | null, isHeader: boolean, change: (value: unknown) => void) => ReactNode;
-  /** Draws around a row. */
+  /** Wraps a rendered row. */
   rowRenderer?: (row: Row, drawnRow: ReactNode) => ReactNode;
   onRowClick?: (row: Row) => void;
   onChangeRowData?: (change: { colKey: string; rowData: Row }) => void;
@@ -30,23 +30,23 @@ export interface VirtualTableProps<Row> {
   "aria-label": string;
 }
 
-/** How far beyond the edges rows are drawn, in pixels, so that they are there before they come into sight. */
+/** Rows up to this many pixels outside the visible area are rendered too, so that scrolling shows no gaps. */
 const BEYOND = 640;
 
-/** A table that fills its place and scrolls there. It draws only the rows in sight and some around them. */
+/** A table that fills its container and scrolls. It only renders the visible rows and some around them. */
 export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) {
   const { data, headers, rowKey, cellRenderer, rowHeight = 44, headerHeight = 32, "aria-label": label } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const [focusedIndex, setFocusedIndex] = useState<number | null>(null);
 
-  // oxlint-disable-next-line react/incompatible-library -- All that it gives is used in this one drawing.
+  // oxlint-disable-next-line react/incompatible-library -- Its results are only used in this render.
   const virtualizer = useVirtualizer({
     count: data.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
     scrollMargin: headerHeight,
     overscan: Math.ceil(BEYOND / rowHeight),
-    // The row with the focus stays, or the keyboard would have to begin anew at the top of the page.
+    // Always render the row with the focus. Without it, the Tab key would start again at the top of the page.
     rangeExtractor: (range) => {
       const indexes = defaultRangeExtractor(range);
       if (focusedIndex === null || focusedIndex >= data.length || indexes.includes(focusedIndex)) return indexes;
@@ -61,7 +61,7 @@ export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) 
       role="table"
       aria-label={label}
       aria-rowcount={data.length + 1}
-      // What scrolls can be reached by the keyboard.
+      // Lets the keyboard focus the table and scroll it.
       tabIndex={0}
       className={styles.table}
       onBlur={(event) => {

@@ -4,7 +4,7 @@ import type { VirtualTableProps } from "./VirtualTable.tsx";
 import styles from "./VirtualTable.module.css";
 
 interface VirtualTableRowProps<Row> {
-  /** The same record until the owner of the table draws it anew, so that scrolling draws only what comes into sight. */
+  /** The table's props. The object stays the same while the user scrolls, so only new rows have to render. */
   table: VirtualTableProps<Row>;
   row: Row;
   index: number;
@@ -46,14 +46,14 @@ export const VirtualTableRow = memo(DrawnRow) as typeof DrawnRow;
 interface VirtualTableCellProps {
   isHeader?: boolean;
   drawn: ReactNode;
-  /** Where nothing else is drawn. */
+  /** Shown if `drawn` is empty. */
   own: ReactNode;
 }
 
 export function VirtualTableCell({ isHeader = false, drawn, own }: VirtualTableCellProps) {
   const content = drawn === undefined || drawn === null || drawn === false ? own : drawn;
   return (
-    // Screen readers announce the head of each column, so an empty one is none.
+    // Screen readers announce column headers, so an empty one gets the role of a plain cell.
     <div role={isHeader && content ? "columnheader" : "cell"} className={styles.cell}>
       {typeof content === "string" ? <Text ellipsis>{content}</Text> : content}
     </div>

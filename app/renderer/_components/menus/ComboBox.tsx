@@ -9,19 +9,19 @@ import { OptionList, type ComboBoxGroup, type ComboBoxOption } from "./OptionLis
 import { anchorAt, type Rectangle } from "./placeMenu.ts";
 
 export interface ComboBoxProps extends FormRowProps {
-  /** By key, in the order in which they are shown. */
+  /** By key, in display order. */
   options: Readonly<Record<string, ComboBoxOption>>;
-  /** By key; they follow the options that are in none. */
+  /** By key. Groups come after the options that have no group. */
   optionGroups?: Readonly<Record<string, ComboBoxGroup>>;
-  /** A key; for any other value the placeholder shows. */
+  /** The key of the selected option. For any other value, the placeholder is shown. */
   value: string | null | undefined;
   onChange: (key: string) => void;
   placeholder?: string;
-  /** Stands in the list when it has no options. */
+  /** Shown in the list if there are no options. */
   emptyText?: string;
   isLoading?: boolean;
   loadingText?: string;
-  /** In the closed field too. */
+  /** Shows the option's icon in the closed field too. */
   showChosenIcon?: boolean;
   striped?: boolean;
   disabled?: boolean;
@@ -32,10 +32,10 @@ export interface ComboBoxProps extends FormRowProps {
   "aria-labelledby"?: string;
 }
 
-/** After this pause typed letters look for another option. */
+/** After a pause this long, typing starts a new search. */
 const TYPING_MS = 700;
 
-/** One of several options, from a list that opens below the field. */
+/** Lets the user pick one option from a list that opens below the field. */
 export function ComboBox(props: ComboBoxProps) {
   const { options, optionGroups = {}, value, onChange, placeholder, emptyText = "No options" } = props;
   const { isLoading = false, loadingText = "Loading...", disabled = false } = props;
@@ -85,7 +85,7 @@ export function ComboBox(props: ComboBoxProps) {
     mark(next.find((row) => row.label.toLowerCase().startsWith(text)));
   };
 
-  /** The links in the list follow the field; after them the list closes, and the Tab key goes on from the field. */
+  /** Tab goes from the field through the links in the list. After the last one, the list closes. */
   const leave = (event: KeyboardEvent) => {
     const stops: Element[] = [field.current!, ...list.current!.querySelectorAll("a[href], button")];
     const next = stops[stops.indexOf(document.activeElement!) + (event.shiftKey ? -1 : 1)];
@@ -96,7 +96,7 @@ export function ComboBox(props: ComboBoxProps) {
 
   const handleKey = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.altKey || event.metaKey) return;
-    // Keys that mean something here must mean nothing to the dialog around.
+    // While the list is open, its keys must not reach the dialog around it.
     if (isOpen) event.stopPropagation();
     const { key } = event;
     const isInList = event.target !== field.current;

@@ -8,7 +8,7 @@ interface ContextMenuProps {
   "aria-label"?: string;
 }
 
-/** Three dots that open what can be done with the thing beside them. */
+/** A three-dot button with a menu of actions for the thing beside it. */
 export function ContextMenu({ items, "aria-label": label = "More actions", ...button }: ContextMenuProps) {
   const { trigger, menu } = useTriggeredMenu({ items, label });
   return (

@@ -4,12 +4,12 @@ import { useBorrowedFocus } from "./useBorrowedFocus.ts";
 
 interface GroundProps {
   isOpen: boolean;
-  /** This much of the window's top still answers to the pointer. */
+  /** Height at the top of the window that stays clickable. */
   freeAbove?: string | undefined;
   onDismiss: () => void;
 }
 
-/** Takes the presses outside a menu, so that the one that closes it does nothing else. Must stand before the menu. */
+/** Catches clicks outside an open menu, so that they only close the menu. Render this before the menu. */
 export function Ground({ isOpen, freeAbove, onDismiss }: GroundProps) {
   const ground = useRef<HTMLDivElement>(null);
   useBorrowedFocus(isOpen);

@@ -17,14 +17,14 @@ import { useMenuPlace } from "./useMenuPlace.ts";
 export interface MenuListItem {
   type?: "normal" | "separator" | "checkbox";
   label?: ReactNode;
-  /** Shown at the right end, in this system's notation. */
+  /** Shown at the right, formatted for this operating system. */
   accelerator?: string;
   enabled?: boolean;
   checked?: boolean;
   color?: "red" | "none";
 }
 
-/** The item that is marked when the menu opens: none under the pointer, the first or last for the keyboard. */
+/** The item that gets the focus when the menu opens: none for the pointer, the first or last for the keyboard. */
 export type MenuStart = "none" | "first" | "last";
 
 export type Nested<Item> = MenuListItem & { submenu?: readonly Item[] };
@@ -43,7 +43,7 @@ interface MenuLevelProps<Item> {
   onEnter?: () => void;
 }
 
-/** One menu, with the submenu that is open in it. */
+/** One menu and its open submenu. */
 export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>) {
   const { items, isOpen, anchor, side, label, start, onChoose, onLeave, onStep, onEnter } = props;
   const ownRef = useRef<HTMLUListElement>(null);
@@ -65,7 +65,7 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
   const openSubmenu = (index: number, element: Element, marked: MenuStart) => {
     clearTimeout(waiting.current);
     const { left, top, right, bottom } = element.getBoundingClientRect();
-    // Drawn around the item's row, so that the first row of the submenu continues it.
+    // Includes the menu's padding, so that the first row of the submenu lines up with the item.
     const around = { left: left - 4, top: top - 4, right: right + 4, bottom };
     setSubmenu((shown) =>
       shown?.index === index && marked === "none" ? shown : { index, anchor: around, start: marked },
@@ -116,7 +116,7 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
     }
   };
 
-  // The pointer may cross other rows on its way to an open submenu, so a submenu opens and closes a moment later.
+  // The pointer may cross other items on its way to the open submenu, so submenus open and close after a delay.
   const point = (item: Item, index: number, element: HTMLElement) => {
     if (document.activeElement === element) return;
     (isEnabled(item) ? element : list.current)?.focus({ preventScroll: true });
@@ -138,7 +138,7 @@ export function MenuLevel<Item extends Nested<Item>>(props: MenuLevelProps<Item>
       data-borrows-focus=""
       onKeyDown={handleKey}
       onMouseDown={(event) => event.preventDefault()}
-      // What the menu belongs to may lie in a row that can be clicked itself.
+      // Clicks bubble up to the component that renders the menu, for example a row that can be clicked itself.
       onClick={(event) => event.stopPropagation()}
       onContextMenu={(event) => {
         event.preventDefault();
@@ -206,7 +206,7 @@ function isEnabled(item: Nested<unknown>): boolean {
   return item.enabled !== false && item.submenu?.length !== 0;
 }
 
-/** A separator stands between two items: none at an end, none after another. */
+/** Shows a separator only between two items: not at the start or end, and not after another separator. */
 function isNeeded(items: readonly MenuListItem[], index: number): boolean {
   return (
     items[index - 1] !== undefined &&

@@ -7,16 +7,16 @@ import type { Rectangle } from "./placeMenu.ts";
 interface MenuListProps<Item extends Nested<Item>> {
   items: readonly Item[];
   isOpen: boolean;
-  /** What the menu belongs to, in window coordinates; a point for a context menu. The menu is at least as wide. */
+  /** The button's area in the window, or a point for a context menu. The menu is at least as wide. */
   anchor: Rectangle;
   /** Names the menu for screen readers. */
   label?: string | undefined;
   start?: MenuStart;
-  /** Once for each opening: with the chosen item, or with null when nothing was chosen. */
+  /** Called once when the menu closes: with the chosen item, or with null if nothing was chosen. */
   onClose: (item: Item | null) => void;
-  /** The left or right arrow left the menu sideways. */
+  /** Called when the left or right arrow key leaves the menu. */
   onStep?: (step: -1 | 1) => void;
-  /** This much of the window's top still answers to the pointer while the menu is open. */
+  /** Height at the top of the window that stays clickable while the menu is open. */
   freeAbove?: string;
 }
 

@@ -12,12 +12,12 @@ import { useMenuPlace } from "./useMenuPlace.ts";
 export interface ComboBoxOption {
   label: string;
   icon?: ReactNode;
-  /** Below the label. A link in it works also while the option is disabled. */
+  /** Shown below the label. Links in it work even if the option is disabled. */
   secondaryText?: ReactNode;
   disabled?: boolean | undefined;
-  /** It has to be fetched first. */
+  /** Marks an option that has to be downloaded first. */
   download?: boolean | undefined;
-  /** A key of the list's groups. */
+  /** The key of the option's group. */
   optionGroup?: string | undefined;
 }
 
@@ -44,12 +44,12 @@ interface OptionListProps {
   anchor: Rectangle;
   striped: boolean | undefined;
   onMark: (key: string) => void;
-  /** Null when the list closes without a choice. */
+  /** Called with null if the list closes without a choice. */
   onChoose: (key: string | null) => void;
   onKeyDown: (event: KeyboardEvent) => void;
 }
 
-/** What a combo box opens. The focus stays in the field, which names the marked option to screen readers. */
+/** The list of a combo box. The focus stays in the field, which tells screen readers which option is marked. */
 export function OptionList(props: OptionListProps) {
   const { ref, id, rows, groups, emptyText, chosen, marked, isOpen, anchor, striped, onMark, onChoose, onKeyDown } =
     props;
@@ -73,7 +73,7 @@ export function OptionList(props: OptionListProps) {
         onClick={(event) => event.stopPropagation()}
         onKeyDown={onKeyDown}
       >
-        {/* Owns the options without holding them, since no link may stand inside a list box. */}
+        {/* A listbox must not contain links, so it only refers to the options with `aria-owns`. */}
         <div role="listbox" id={id} aria-label="Options" aria-owns={rows.map((row) => row.id).join(" ")} />
         {rows.length === 0 && <div className={styles.empty}>{emptyText}</div>}
         {rows.map((row, index) => {

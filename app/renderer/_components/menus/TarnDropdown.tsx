@@ -6,16 +6,16 @@ import styles from "./TarnDropdown.module.css";
 import { useTriggeredMenu } from "./useTriggeredMenu.tsx";
 
 interface TarnDropdownProps {
-  /** What `hideTooltip` closes it by. */
+  /** Pass this id to `hideTooltip` to close the menu. */
   id?: string;
   items: readonly { label: ReactNode; onClick: () => void }[];
-  /** The button that opens it, or the words on a button of its own. */
+  /** The button that opens the menu, or the label for a default button. */
   children: ReactElement | string;
-  /** Beside the words. */
+  /** Shown beside the label. */
   icon?: ReactNode;
-  /** Of the menu, in pixels: along the button and away from it. */
+  /** Moves the menu, in pixels: along the button, and away from it. */
   offset?: readonly [number, number];
-  /** In a tab bar: looks like the tab that is shown. */
+  /** For tab bars: makes it look like the current tab. */
   active?: boolean;
 }
 

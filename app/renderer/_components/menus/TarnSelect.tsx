@@ -3,9 +3,9 @@ import { ComboBox, type ComboBoxProps } from "./ComboBox.tsx";
 
 export interface TarnSelectOption {
   label: string;
-  /** Stands for the option in place of its key. */
+  /** Identifies the option, instead of its key. */
   value?: string;
-  /** It has to be fetched first. */
+  /** Marks an option that has to be downloaded first. */
   download?: boolean;
   disabled?: boolean;
 }
@@ -13,9 +13,9 @@ export interface TarnSelectOption {
 type Options = Readonly<Record<string, string | TarnSelectOption>>;
 
 interface TarnSelectProps extends Omit<ComboBoxProps, "options" | "isLoading"> {
-  /** By key, in the order in which they are shown. */
+  /** By key, in display order. */
   options?: Options;
-  /** Finds the options when the select first appears. */
+  /** Loads the options when the select first appears. */
   optionsLoader?: () => Promise<Options>;
 }
 

@@ -21,7 +21,7 @@ test.each([
   ["Ctrl+Plus", press("Ctrl +"), true],
   ["F11", press("F11"), true],
   ["Ctrl", press("Ctrl Control"), false],
-  // A Russian keyboard gives its own letter; a French one has Q where others have A.
+  // A Russian keyboard types Cyrillic letters. On a French one, the key in the place of Q types an A.
   ["Ctrl+N", press("Ctrl т", "KeyN"), true],
   ["Ctrl+Q", press("Ctrl a", "KeyQ"), false],
 ])("%s, case %#", (accelerator, event, isMatch) => {

@@ -20,7 +20,7 @@ const modifiers: Record<string, "ctrl" | "alt" | "shift" | "meta" | "main"> = {
   shift: "shift",
 };
 
-// Written in accelerators → `KeyboardEvent.key`, both in lower case.
+// Names in accelerators → `KeyboardEvent.key`, both in lower case.
 const keyNames: Record<string, string> = {
   plus: "+",
   space: " ",
@@ -46,7 +46,7 @@ function parse(accelerator: string): Shortcut {
   return shortcut;
 }
 
-/** Whether this key press is the shortcut, written as in `CmdOrCtrl+Shift+I`. */
+/** Whether the key press matches the accelerator, for example `CmdOrCtrl+Shift+I`. */
 export function matchesAccelerator(event: KeyboardEvent, accelerator: string): boolean {
   const shortcut = parse(accelerator);
   if (
@@ -60,11 +60,11 @@ export function matchesAccelerator(event: KeyboardEvent, accelerator: string): b
   }
   const key = event.key.toLowerCase();
   if (key === shortcut.key) return true;
-  // Keyboards of other scripts, and Shift or Option, give another sign for the key that carries this letter.
+  // Non-Latin keyboards, Shift and Option can turn the key into another character. Then compare its position instead.
   return !/^[a-z]$/.test(key) && [`Key${shortcut.key.toUpperCase()}`, `Digit${shortcut.key}`].includes(event.code);
 }
 
-/** The shortcut as this system writes it in menus: `Ctrl+Shift+I`, or `⇧⌘I`. */
+/** Formats an accelerator as this operating system shows it in menus: `Ctrl+Shift+I`, or `⇧⌘I`. */
 export function formatAccelerator(accelerator: string): string {
   const { ctrl, alt, shift, meta, key } = parse(accelerator);
   const arrows: Record<string, string> = {

@@ -8,8 +8,8 @@ export interface Rectangle {
 const MARGIN = 4;
 
 /**
- * The upper left corner of a menu that opens below its anchor or beside it, inside the window: on the other side where
- * this one has no room, and moved back as far as it must be.
+ * Returns the top left corner of a menu below or beside its anchor. If there is no room, the menu goes to the other
+ * side. If it still doesn't fit, it is moved into the window.
  */
 export function placeMenu(
   anchor: Rectangle,
@@ -33,7 +33,7 @@ export function placeMenu(
   return { left: inside(left, menu.width, window.width), top: inside(top, menu.height, window.height) };
 }
 
-/** What a menu below `element` is placed by; `offset` moves it along the element and away from it. */
+/** The anchor for a menu below `element`. The offset moves the menu along the element and away from it. */
 export function anchorAt(element: Element, [along, away]: readonly [number, number] = [0, 4]): Rectangle {
   const { left, top, right, bottom } = element.getBoundingClientRect();
   return { left: left + along, top: top - away, right: right + along, bottom: bottom + away };

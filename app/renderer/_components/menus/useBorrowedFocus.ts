@@ -4,14 +4,14 @@ const AREA = "[data-borrows-focus]";
 const isInArea = (target: EventTarget | null) => target instanceof Element && target.closest(AREA) !== null;
 
 /**
- * Menus take the focus to hear keys, yet a field below one must not think that it was left: choosing "Paste" while a
- * name is being edited would end the editing. So while a menu is active the page does not hear of the focus going into
- * elements marked `data-borrows-focus` or coming back from them, and at the end it returns to where it was.
+ * An open menu needs the focus to get key events. But a field below it must not get a blur event, or choosing "Paste"
+ * while renaming something would end the renaming. So while a menu is active, this hides focus events between the page
+ * and elements marked `data-borrows-focus`. At the end, it restores the focus.
  */
 export function useBorrowedFocus(isActive: boolean): void {
   const giveBack = useRef<(() => void) | null>(null);
 
-  // Not in the effect's clean-up: React puts the focus back to where it was before that ran.
+  // Not in the effect's clean-up: React restores the old focus after running clean-ups, which would undo this.
   useLayoutEffect(() => {
     if (isActive) giveBack.current ??= borrowFocus();
     else endLoan(giveBack);

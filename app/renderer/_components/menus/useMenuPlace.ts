@@ -1,7 +1,7 @@
 import { useLayoutEffect, type RefObject } from "react";
 import { placeMenu, type Rectangle } from "./placeMenu.ts";
 
-/** Shows a menu above the page, at its anchor and at least as wide, until `isOpen` ends. */
+/** Shows a menu above the page at its anchor while `isOpen` is true. The menu is at least as wide as the anchor. */
 export function useMenuPlace(
   ref: RefObject<HTMLElement | null>,
   isOpen: boolean,

@@ -12,9 +12,9 @@ export interface TriggeredMenuItem extends Omit<MenuListItem, "accelerator"> {
 interface TriggeredMenuOptions {
   items: readonly TriggeredMenuItem[];
   label?: string | undefined;
-  /** In pixels along the trigger and away from it. */
+  /** In pixels: along the trigger, and away from it. */
   offset?: readonly [number, number] | undefined;
-  /** For `hideTooltip`. */
+  /** Lets `hideTooltip` close the menu. */
   id?: string | undefined;
 }
 
@@ -25,7 +25,7 @@ export function hideTooltip(id: string): void {
   openMenus.get(id)?.();
 }
 
-/** The menu of a button: what the button needs, and the menu to draw beside it. */
+/** Adds a menu to a button. Returns props for the button, and the menu to render beside it. */
 export function useTriggeredMenu({ items, label, offset, id }: TriggeredMenuOptions) {
   const [place, setPlace] = useState<{ anchor: Rectangle; start: MenuStart } | null>(null);
   const [isOpen, setIsOpen] = useState(false);
@@ -37,7 +37,7 @@ export function useTriggeredMenu({ items, label, offset, id }: TriggeredMenuOpti
   }, [id, isOpen]);
 
   const close = (item: TriggeredMenuItem | null) => {
-    // The focus is back where it was before the item acts on it.
+    // Close the menu first, so that the focus is back in its old place when the item's action runs.
     flushSync(() => setIsOpen(false));
     item?.onClick?.();
   };

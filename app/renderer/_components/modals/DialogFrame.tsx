@@ -7,21 +7,21 @@ import styles from "./DialogFrame.module.css";
 
 export interface DialogFrameProps {
   isOpen: boolean;
-  /** An alert interrupts; screen readers then also read the element that `describedBy` names. */
+  /** Use "alertdialog" to interrupt the user. Screen readers then also read the element that `describedBy` names. */
   role?: "dialog" | "alertdialog";
   title: ReactNode;
-  /** Its level in the page, which says nothing about its size. */
+  /** The heading level. It doesn't change the size. */
   titleTag?: "h1" | "h2" | "h3" | undefined;
-  /** The title then only names the dialog for screen readers. */
+  /** Shows the title to screen readers only. */
   hideTitle?: boolean | undefined;
   icon?: { of: LucideIcon; type: "info" | "question" | "warning" | "error" } | undefined;
   describedBy?: string;
   size?: "wide";
-  /** Otherwise the first text field, or the last button where there is none. */
+  /** Gets the focus at first. By default, that is the first text field, or the last button if there is no field. */
   firstFocus?: RefObject<HTMLElement | null> | undefined;
-  /** By the close control, Escape or a click beside the dialog. */
+  /** Called on the close button, on Escape, and on a click outside the dialog. */
   onCancel: () => void;
-  /** False where the control would do the same as the only button. */
+  /** Set this to false if the close button would do the same as the dialog's only button. */
   hasClose?: boolean;
   closesOnEscape?: boolean | undefined;
   closesOnOverlayClick?: boolean | undefined;
@@ -32,8 +32,8 @@ export interface DialogFrameProps {
 const TEXT_FIELDS = "input:enabled:not([type=checkbox], [type=radio]), textarea:enabled";
 
 /**
- * The frame of all dialogs. As a modal `dialog` element it lies above all else in the page, makes the rest inert and
- * gives the focus back at its end.
+ * The frame of all dialogs. It is a modal `dialog` element, so the browser shows it above the page, makes the page
+ * inert, and restores the focus when it closes.
  */
 export function DialogFrame(props: DialogFrameProps) {
   const { isOpen, role = "dialog", title, titleTag: Title = "h2", icon, describedBy, size, firstFocus } = props;
@@ -62,13 +62,13 @@ export function DialogFrame(props: DialogFrameProps) {
   }, [isPresent, onGone]);
 
   const handleKey = (event: KeyboardEvent) => {
-    // Keys that mean something here must mean nothing to the page below.
+    // Keys pressed in a dialog must not reach the page below.
     event.stopPropagation();
     if (event.key === "Escape") {
       event.preventDefault();
       if (closesOnEscape) onCancel();
     } else if (event.repeat && [" ", "Enter"].includes(event.key) && event.target instanceof HTMLButtonElement) {
-      // A key held down since before the dialog opened is no answer to it.
+      // Ignore a key that was already down when the dialog opened. It is no answer.
       event.preventDefault();
     } else if (event.key === "Tab" && veil.current) {
       const stops = [...veil.current.querySelectorAll<HTMLElement>("a, button, input, textarea, [tabindex]")].filter(
@@ -91,7 +91,7 @@ export function DialogFrame(props: DialogFrameProps) {
       aria-describedby={describedBy}
       className={styles.veil}
       onKeyDown={handleKey}
-      // The browser may ask for the end of a dialog too, or just end it. A dialog inside this one is not meant.
+      // The browser can also cancel or close a dialog by itself. Ignore events from dialogs inside this one.
       onCancel={(event) => {
         event.preventDefault();
         if (event.target === event.currentTarget && closesOnEscape) onCancel();
@@ -103,7 +103,7 @@ export function DialogFrame(props: DialogFrameProps) {
         isPressOutside.current = event.target === event.currentTarget;
         if (isPressOutside.current) event.preventDefault();
       }}
-      // A press that began in a field and ended beside the dialog selects text.
+      // Selecting text may start in a field and end outside the dialog. That must not close the dialog.
       onClick={(event) => {
         if (closesOnOverlayClick && isPressOutside.current && event.target === event.currentTarget) onCancel();
       }}
@@ -128,7 +128,7 @@ export function DialogFrame(props: DialogFrameProps) {
   );
 }
 
-/** In a window of its own the dialog gives the window its title and the size that it would have above a page. */
+/** Sets the title of the dialog's own window, and gives it the size that the dialog would have above a page. */
 function fillWindow(dialog: HTMLDialogElement): void {
   const panel = dialog.firstElementChild!;
   dialog.style.width = dialog.style.height = "1000px";

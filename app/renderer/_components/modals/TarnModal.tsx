@@ -12,7 +12,7 @@ export interface TarnModalOptions extends Pick<
   hideCloseIcon?: boolean;
   shouldCloseOnEsc?: boolean;
   shouldCloseOnOverlayClick?: boolean;
-  /** Once, whoever closes it. */
+  /** Called once, whatever closes the modal. */
   onClose?: () => void;
 }
 
@@ -40,10 +40,10 @@ function closeModal(): void {
   close(open.id, open.content);
 }
 
-/** The one modal of the window: a new one takes its place, and closing it fails when there is none. */
+/** The window's only modal. `open` replaces a modal that is already open. `onRequestClose` throws if none is open. */
 export const TarnModal = { open: openModal, onRequestClose: closeModal };
 
-/** Draws the modal. Stands once in a window, within all that the contents of modals need around them. */
+/** Renders the modal. Use it once per window, inside all the providers that the contents of modals need. */
 export function ModalContainer() {
   const shown = useSyncExternalStore(modals.subscribe, modals.getItems);
   return (

@@ -55,7 +55,7 @@ function ChangeDomain() {
   );
 }
 
-/** Replaced by what it waits for. */
+/** Shows a waiting modal, then replaces it with the result. */
 function waitForPassword(): void {
   TarnModal.open({
     title: "Please wait...",

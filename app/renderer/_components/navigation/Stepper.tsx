@@ -2,7 +2,7 @@ import { Check } from "lucide-react";
 import type { ReactNode } from "react";
 import styles from "./Stepper.module.css";
 
-/** Shows where the user is on a way of several steps. */
+/** Shows which of several steps the user is at. */
 export function Stepper({ children }: { children: ReactNode }) {
   return (
     <ol className={styles.steps} aria-label="Steps">
@@ -15,9 +15,9 @@ interface StepProps {
   number: number;
   active?: boolean;
   done?: boolean;
-  /** Won't be needed. */
+  /** For a step that the user won't need. */
   disabled?: boolean;
-  /** Its name. */
+  /** The step's name. */
   children: ReactNode;
 }
 

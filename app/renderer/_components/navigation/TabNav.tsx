@@ -3,12 +3,12 @@ import { NavLink } from "react-router-dom";
 import styles from "./TabNav.module.css";
 
 interface TabNavProps {
-  /** The first stands for the page itself, so it is the current one on that exact path; the others also below theirs. */
+  /** The first tab is only current on its exact path. The others also match paths below theirs. */
   tabs: readonly { path: string; label: ReactNode; id?: string | undefined }[];
-  /** Buttons that belong to the whole page, at the right end. */
+  /** Buttons for the whole page, at the right end. */
   aux?: ReactNode;
   "aria-label": string;
-  /** Further links, and menus. */
+  /** More links, or menus. */
   children?: ReactNode;
 }
 

@@ -3,14 +3,14 @@ import { Link, type RouteComponentProps } from "react-router-dom";
 import styles from "./TertiaryNav.module.css";
 
 interface TertiaryNavItemProps {
-  /** Begins with a slash and continues the route of the navigation. */
+  /** Starts with a slash. Relative to the navigation's route. */
   path: string;
-  /** Gives the pane. */
+  /** Renders the pane. */
   render: () => ReactNode;
   children: ReactNode;
 }
 
-/** Tells `TertiaryNav` what to draw. */
+/** Renders nothing itself: `TertiaryNav` reads its props. */
 export function TertiaryNavItem(_item: TertiaryNavItemProps): ReactNode {
   return null;
 }
@@ -20,7 +20,7 @@ interface TertiaryNavProps extends RouteComponentProps<Record<string, string | u
   children: ReactNode;
 }
 
-/** Panes side by side with their list. On the bare route, which names none, the first one shows. */
+/** A list of panes, with the current pane beside it. If the route names no pane, the first one is shown. */
 export function TertiaryNav({ match, location, "aria-label": label, children }: TertiaryNavProps) {
   const items = Children.toArray(children).map((child) => (child as ReactElement<TertiaryNavItemProps>).props);
   const addressOf = ({ path }: TertiaryNavItemProps) =>

@@ -7,7 +7,7 @@ interface EmptyAreaProps {
   children: ReactNode;
 }
 
-/** Stands where there is nothing yet, and says what to do about it. */
+/** Fills a place that has no content yet, and says what to do about it. */
 export function EmptyArea({ border = true, fadeIn = false, children }: EmptyAreaProps) {
   return (
     <div className={styles.empty} data-border={border} data-fade-in={fadeIn}>

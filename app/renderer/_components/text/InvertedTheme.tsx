@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState, type ReactNode } from "react";
 import styles from "./areas.module.css";
 
-/** A part of the page that stands out by being dark where the page is light, and the other way round. */
+/** Renders its children in the opposite theme of the page, so that they stand out. */
 export function InvertedTheme({ children }: { children: ReactNode }) {
   const area = useRef<HTMLDivElement>(null);
   const [theme, setTheme] = useState<"light" | "dark">("dark");

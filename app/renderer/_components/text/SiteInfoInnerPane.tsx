@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./areas.module.css";
 
-/** What a tab of the site's page shows; scrolls between the tabs and the bar below. */
+/** The content of a tab on a site's page. Scrolls between the tabs and the bar at the bottom. */
 export function SiteInfoInnerPane({ children }: { children: ReactNode }) {
   return <div className={styles.pane}>{children}</div>;
 }

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { Tooltip } from "../feedback/Tooltip.tsx";
 import { TextBase, type TextBaseProps } from "./TextBase.tsx";
 
-/** A paragraph. When it is cut to one line, a tooltip shows it in full. */
+/** A paragraph. If `ellipsis` cuts it off, a tooltip shows the full text. */
 export function Text(text: Omit<TextBaseProps, "onPointerEnter">) {
   const [isCut, setIsCut] = useState(false);
   if (!text.ellipsis) return <TextBase tag="p" {...text} />;

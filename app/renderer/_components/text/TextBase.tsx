@@ -7,7 +7,7 @@ export interface TextBaseProps {
   size?: "default" | "small" | "extra-small";
   bold?: boolean;
   dimmed?: boolean;
-  /** Keeps to one line, which ends with an ellipsis where its place does. */
+  /** Keeps the text on one line and cuts it off with an ellipsis. */
   ellipsis?: boolean;
   /** For values that a user may want to copy. */
   selectable?: boolean;
@@ -16,7 +16,7 @@ export interface TextBaseProps {
   children: ReactNode;
 }
 
-/** Words in one of the sizes and colours of the application. */
+/** Text in one of the application's sizes and colours. */
 export function TextBase(props: TextBaseProps) {
   const { tag: Tag = "span", size, bold, dimmed, ellipsis, selectable, ...text } = props;
   return (

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import styles from "./text.module.css";
 
 interface TitleProps {
-  /** Its level in the page, which says nothing about its size. */
+  /** The heading level. It doesn't change the size. */
   tag?: "h1" | "h2" | "h3" | "h4" | "h5" | "h6";
   size?: "medium" | "large" | "extra-large";
   id?: string;

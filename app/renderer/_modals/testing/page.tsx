@@ -24,7 +24,7 @@ const modals = {
 declare global {
   interface Window {
     modals: typeof modals;
-    /** How the questions were answered, in their order. */
+    /** The answers of all modals, in order. */
     answers: unknown[];
   }
 }
