@@ -1,8 +1,8 @@
-/** One road of the application beside the same work done by hand. */
+/** Compares an operation of the application with the same work done by hand. */
 export interface Measurement {
   name: string;
   unit: string;
-  /** How many times the bare work ours may take. */
+  /** The highest allowed ratio of `ours` to `bare`. */
   limit: number;
   measure: () => Promise<{ ours: number; bare: number }>;
 }
@@ -17,7 +17,7 @@ export async function timed(task: () => unknown): Promise<number> {
   return performance.now() - startMs;
 }
 
-/** So both meet the same machine. The first turn fills the caches and does not count. */
+/** Takes turns, so that both run under the same conditions. The first turn fills the caches and doesn't count. */
 export async function compareByTurns(
   runs: number,
   measureOurs: () => Promise<number>,

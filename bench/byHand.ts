@@ -7,7 +7,7 @@ import { openAt } from "../test/support/openAt.ts";
 import type { Orvel } from "../test/support/startOrvel.ts";
 import { findPrograms, startBareServers } from "./sites.ts";
 
-// What one does in a terminal to make a site in the place of one that the application has made and stopped.
+// The steps to make a site in a terminal, in place of a site that the application has made and stopped.
 
 export const resourcesPath = join(import.meta.dirname, "..", "extraResources");
 
@@ -18,14 +18,14 @@ export async function run(program: string, args: string[], env?: NodeJS.ProcessE
   if (code !== 0) throw new Error(`${program} ${args.join(" ")} has ended with ${code}.`);
 }
 
-/** Another program may have taken what is waited for, and then it never comes. */
+/** Has a time limit, because another program may have taken the port. Then the site never gets ready. */
 async function waitUntil(isReady: () => Promise<boolean>): Promise<void> {
   for (const endMs = performance.now() + 30_000; !(await isReady()); await delay(5)) {
     if (performance.now() > endMs) throw new Error("The site made by hand does not work.");
   }
 }
 
-/** Done when the first visitor sees the first page. */
+/** Resolves when the first visitor sees the first page. */
 export const openSite = ({ name, httpPort }: AddedSite) =>
   waitUntil(async () => {
     const page = await openAt(httpPort, `http://${name}.local/`).catch(() => undefined);
@@ -35,7 +35,7 @@ export const openSite = ({ name, httpPort }: AddedSite) =>
 const findConfig = (orvel: Orvel, { id }: AddedSite, serviceName: string) =>
   join(orvel.userDataPath, "run", id, "conf", serviceName);
 
-/** Starts the servers of a site that has no data yet, with an empty database. Done when it takes connections. */
+/** Starts the servers of a site that has no data yet, with an empty database. Resolves when it takes connections. */
 export async function startServers(orvel: Orvel, site: AddedSite): Promise<ChildProcess[]> {
   const runFolder = join(orvel.userDataPath, "run", site.id);
   const programs = findPrograms(orvel, "mariadb");

@@ -13,10 +13,10 @@ const launcher = join(import.meta.dirname, "..", "app", "cli", "orvel-cli.sh");
 const content = `CREATE TABLE posts (id INT PRIMARY KEY, content TEXT);
   INSERT INTO posts SELECT seq, REPEAT('<p>It''s bread.</p>\\n', 50) FROM seq_1_to_200000;`;
 
-/** As `wp db export -` does it. The small WP-CLI that comes with the application doesn't know that command. */
+/** Does what `wp db export -` does. The small WP-CLI that ships with the application doesn't have that command. */
 const dumpDatabase = `<?php proc_close(proc_open(["mysqldump", "local"], [STDIN, STDOUT, STDERR], $pipes));`;
 
-/** From the start of a program until all its output has been read. */
+/** Measures from the start of a program until all its output has been read. */
 async function time(command: string, args: string[], env = process.env): Promise<number> {
   const startMs = performance.now();
   const program = spawn(command, args, { env, stdio: ["ignore", "pipe", "inherit"] });

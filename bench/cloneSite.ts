@@ -30,7 +30,7 @@ async function addFullSite(orvel: Orvel): Promise<AddedSite> {
   return shop;
 }
 
-/** Files are its standard input and output, in this order. */
+/** `files` are its standard input and output, in this order. */
 function runClient(
   orvel: Orvel,
   { id }: AddedSite,
@@ -46,7 +46,7 @@ function runClient(
   if (status !== 0) throw new Error(stderr);
 }
 
-/** Copies the site into the place of a copy that has ended, as one would in a terminal. */
+/** Copies the site in place of a copy that has ended, with the steps one would take in a terminal. */
 async function cloneByHand(orvel: Orvel, shop: AddedSite, place: AddedSite): Promise<ChildProcess[]> {
   const dump = join(orvel.home, "by-hand.sql");
   const output = openSync(dump, "w");

@@ -30,7 +30,7 @@ async function downloadWithCurl(url: string, dest: string): Promise<number> {
   return Number((await promisify(execFile)("curl", args)).stdout) * 1000;
 }
 
-/** By turns, so that what else the machine does strikes both. */
+/** Takes turns, so that other load on the machine affects both. */
 async function compare(): Promise<{ queue: Download[]; curlMs: number[] }> {
   const folder = await mkdtemp(join(tmpdir(), "orvel-"));
   const server = createServer((request, response) => {
@@ -46,7 +46,7 @@ async function compare(): Promise<{ queue: Download[]; curlMs: number[] }> {
   const file = join(folder, "file");
   for (let run = 0; run < runs; run++) {
     curlMs.push(await downloadWithCurl(url, file));
-    // Else the disk would still be busy with it.
+    // Otherwise the disk would still be busy with it during the next download.
     await rm(file);
     queue.push(await downloadInQueue(url, file));
     await rm(file);

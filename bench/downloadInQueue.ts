@@ -4,12 +4,12 @@ import { HttpGateway } from "../app/main/platform/http/HttpGateway.ts";
 import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
 
-// Downloads one file in a process of its own, and tells how long that took and by how much the process grew.
+// Downloads one file in its own process. Reports how long that took and by how much the process grew.
 const [url, dest] = process.argv.slice(2) as [string, string];
 const desktopShell = { messages: new EventEmitter() };
 setServiceContainer({ services: { desktopShell } } as unknown as ServiceContainer);
 
-// As in the application, which has asked for the list of packages before.
+// The application has used this gateway before, to ask for the list of packages.
 const httpGateway = new HttpGateway({});
 await httpGateway.lengthRequest(url);
 

@@ -12,7 +12,7 @@ import { compareByTurns, type Measurement } from "./Measurement.ts";
 
 const runs = 5;
 
-/** From the start of the process until its window shows the first screen. */
+/** Measures from the start of the process until its window shows the first screen. */
 async function startOrvel(home: string, display: string): Promise<number> {
   const startMs = performance.now();
   const orvel = await Orvel.start({ home, environment: { ORVEL_WINDOWS: undefined, DISPLAY: display } });
@@ -23,7 +23,7 @@ async function startOrvel(home: string, display: string): Promise<number> {
   return tookMs;
 }
 
-/** From the start of the browser until it has painted a page that holds one word. */
+/** Measures from the start of the browser until it has painted a page with one word. */
 async function openEmptyPage(profile: string, display: string): Promise<number> {
   const page = `<p>Empty</p><script>requestAnimationFrame(() => setTimeout(() => fetch("/painted")))</script>`;
   const server = createServer((request, response) => {

@@ -8,7 +8,7 @@ import { reachDatabase } from "../test/support/reachDatabase.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
-/** About 5 KB for each post, as large and small as the contents of a WordPress site. */
+/** About 5 KB for each post, with large and small rows like those of a WordPress site. */
 const fill = (postCount: number) => `
   CREATE TABLE wp_posts (ID BIGINT PRIMARY KEY, post_date DATETIME, post_title TEXT, post_content LONGTEXT);
   INSERT INTO wp_posts SELECT seq, NOW(), CONCAT('Post ', seq),
@@ -17,7 +17,7 @@ const fill = (postCount: number) => `
   INSERT INTO wp_postmeta SELECT seq, seq DIV 10, '_wp_attachment_metadata', REPEAT(seq, 10)
     FROM seq_1_to_${postCount * 10};`;
 
-/** A running site, and a dump to read into it. Options are those of the program that writes it. */
+/** Starts a site and creates a dump to import. `options` are those of the dump program. */
 async function prepare(postCount: number, options: string[] = []) {
   const orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
   await orvel.nextWindow();
@@ -42,16 +42,16 @@ async function prepare(postCount: number, options: string[] = []) {
   return { orvel, dump, importFile, importByHand };
 }
 
-/** The same dump with one more table, whose collation the bare client can't bring into MariaDB. */
+/** Adds a table to a copy of the dump. The bare client can't import its collation into MariaDB. */
 async function addMySQL8Table(dump: string): Promise<string> {
   const copy = `${dump}.mysql8`;
   await copyFile(dump, copy);
-  // At the end it costs most, since all before it is looked through and then changed for its sake.
+  // The end is the most expensive place: everything before it is searched first and then converted.
   await appendFile(copy, "CREATE OR REPLACE TABLE wp_late (name TEXT) COLLATE=utf8mb4_0900_ai_ci;\n");
   return copy;
 }
 
-/** By hand the client gets the file as it is, without settings that would help it. */
+/** By hand, the client gets the file unchanged, and no settings that would speed it up. */
 const compareWithClient = (
   name: string,
   dumpOf: { postCount: number; options?: string[] },
@@ -90,7 +90,7 @@ const memory: Measurement = {
 };
 
 export const importSQL = [
-  // First, since this process keeps much of the memory that it once took.
+  // Comes first, because this process keeps much of the memory that it has used once.
   memory,
   compareWithClient("Import of 500 MB, against the bare client", { postCount: 115_000 }),
   compareWithClient(

@@ -8,7 +8,7 @@ import { Orvel } from "../test/support/startOrvel.ts";
 import { endServers, openSite, resourcesPath, run, runWpCli, startServers } from "./byHand.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
-/** Makes the same site once more in the place of one that has ended, step by step, as one would in a terminal. */
+/** Makes the same site again in place of one that has ended, with the steps one would take in a terminal. */
 async function makeByHand(orvel: Orvel, site: AddedSite): Promise<ChildProcess[]> {
   const appFolder = join(site.path, "app");
   await run("tar", ["--extract", "--file", join(resourcesPath, "wordpress.tar.gz"), "--directory", appFolder]);

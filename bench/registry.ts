@@ -14,7 +14,7 @@ import { processContext } from "../app/shared/processContext.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
-/** The server tells its address at each start. */
+/** Hides the address that the server logs at each start. */
 const quietLogger: Logger = { ...orvelLogger, verbose: () => undefined, child: () => quietLogger };
 
 const siteCount = 500;
@@ -44,7 +44,7 @@ function createSite(index: number): SiteJSON {
   };
 }
 
-/** A registry in a folder of its own, with all that its events need. */
+/** A site registry in its own folder, with everything that its events need. */
 class Registry {
   readonly folder = mkdtempSync(join(tmpdir(), "orvel-"));
   readonly path = join(this.folder, "sites.json");

@@ -12,7 +12,7 @@ const connections = 32;
 
 const pages = {
   "style.css": "x".repeat(10_000),
-  /** Works about as long as WordPress does for a page. */
+  /** Takes about as long as a page of WordPress. */
   "page.php": `<?php
     $database = new mysqli("localhost", "root", "vkqz", "local");
     for ($i = 0; $i < 50; $i++) $database->query("SELECT $i")->fetch_row();
@@ -32,7 +32,7 @@ async function startSite() {
   return { orvel, routerPort: http!, sitePort: site.httpPort };
 }
 
-/** How long a number of requests takes that come over several connections at once. */
+/** Measures a number of requests over several connections at once. */
 async function load(port: number, path: string, count: number): Promise<number> {
   const pool = new Pool(`http://127.0.0.1:${port}`, { connections });
   let left = count;
@@ -81,7 +81,7 @@ const restart: Measurement = {
       sites[`s${index}`] = { ...sites.shop!, id: `s${index}`, domain: `site-${index}.local` };
     }
     writeFileSync(registryPath, JSON.stringify(sites));
-    // Without a site to start, this only restarts the router.
+    // With no site to start, this only restarts the router.
     const restartRouter = () => askOrvel(orvel, "mutation { startSites(ids: []) { id } }");
     await restartRouter();
     const times: number[] = [];

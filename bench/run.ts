@@ -9,7 +9,7 @@ import { registry } from "./registry.ts";
 import { router } from "./router.ts";
 import { sites } from "./sites.ts";
 
-// `npm run bench` measures everything, `npm run bench -- window` what has this word in its name.
+// `npm run bench` runs all measurements, `npm run bench -- window` only those with this word in their name.
 const measurements = [
   firstWindow,
   idleMemory,

@@ -10,10 +10,10 @@ import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
 
 const runs = 7;
 
-/** Answers as soon as all three servers do. */
+/** Returns "ready" once all three servers work. */
 const page = `<?php echo (new mysqli("localhost", "root", "vkqz", "local"))->query("SELECT 'ready'")->fetch_row()[0];`;
 
-/** About 100 MB, as large and small as the contents of a WordPress site. */
+/** About 100 MB, with large and small rows like those of a WordPress site. */
 const content = `
   CREATE TABLE wp_posts (ID BIGINT PRIMARY KEY, post_date DATETIME, post_title TEXT, post_content LONGTEXT);
   INSERT INTO wp_posts SELECT seq, NOW(), CONCAT('Post ', seq),
@@ -21,7 +21,7 @@ const content = `
   CREATE TABLE wp_postmeta (meta_id BIGINT PRIMARY KEY, post_id BIGINT, meta_key VARCHAR(255), meta_value LONGTEXT);
   INSERT INTO wp_postmeta SELECT seq, seq DIV 10, '_wp_attachment_metadata', REPEAT(seq, 10) FROM seq_1_to_250000;`;
 
-/** A running application with sites that run. */
+/** Starts the application and this many sites. */
 async function startWithSites(count: number) {
   const orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
   await orvel.nextWindow();
@@ -32,7 +32,7 @@ async function startWithSites(count: number) {
     return (await askOrvel<{ startSites: { httpPort: number }[] }>(orvel, query, { siteIds })).startSites;
   };
   const ports = (await order(ids)).map(({ httpPort }) => httpPort);
-  /** Done when the sites answer and the application says so. */
+  /** Resolves when the sites answer and the application reports them as started. */
   const start = (siteIds: string[]) =>
     Promise.all([order(siteIds), ...siteIds.map((id) => whenReady(ports[ids.indexOf(id)]!))]);
   const stop = () => askOrvel(orvel, "mutation { stopAllSites }");
@@ -54,7 +54,7 @@ export function findPrograms({ userDataPath }: Orvel, serviceName: string): stri
   );
 }
 
-/** The same programs with the same configuration, as one would start them in a terminal. */
+/** Starts the same programs with the same configuration, as one would in a terminal. */
 export function startBareServers(orvel: Orvel, siteId: string): ChildProcess[] {
   const runFolder = join(orvel.userDataPath, "run", siteId);
   const config = (name: string) => join(runFolder, "conf", name);
@@ -72,7 +72,7 @@ export function startBareServers(orvel: Orvel, siteId: string): ChildProcess[] {
   return commands.map(([program, ...args]) => spawn(program!, args, { env, stdio: "ignore" }));
 }
 
-/** Each of the application's starts beside one by hand. */
+/** Alternates between a start by the application and one by hand. */
 async function compareStarts(count: number) {
   const { orvel, ids, ports, start, stop } = await startWithSites(count);
   await using _ = orvel;
@@ -104,7 +104,7 @@ const siteStart: Measurement = {
   measure: () => compareStarts(1),
 };
 
-/** Against one site it would tell how many processors the machine has. */
+/** Isn't compared with the start of one site, which would only tell how many processors the machine has. */
 const tenSites: Measurement = {
   name: "Start of ten sites at once, against their bare servers",
   unit: "ms",

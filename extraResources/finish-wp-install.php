@@ -1,5 +1,5 @@
 <?php
-// Run by WP-CLI on a new site, with the arguments of the next file. Does at once what would start WordPress three times.
+// WP-CLI runs this with the arguments of `set-wp-password.php`. Separate steps would start WordPress three times.
 
 require __DIR__ . '/set-wp-password.php';
 
@@ -9,7 +9,7 @@ try {
     fwrite(STDERR, "Warning: The default plugins are still there: {$error->getMessage()}\n");
 }
 
-// Apache finds its rules in a file, which WordPress writes only where it believes in Apache, and never for a network.
+// Apache reads its rules from a file. WordPress only writes it if it detects Apache, and never for a network.
 add_filter('got_rewrite', '__return_true');
 flush_rewrite_rules(true);
 if (is_multisite()) {

@@ -1,9 +1,9 @@
 <?php
 /**
- * PHP runs this file before every script of a site, in whatever version the site has.
+ * PHP runs this file before every script of a site, so it must work in every PHP version that a site can have.
  *
- * The application opens the dashboard with the id of the administrator whom its user has chosen for the site, and with a
- * key that works once. WordPress then finds this hook among its own and logs him in.
+ * When users open the dashboard from the application, the address contains the id of the administrator that they chose
+ * for the site, and a key that works once. WordPress runs the hook below, which logs them in.
  */
 
 if ( isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] ) && ! orvel_is_own_host( $_SERVER['HTTP_HOST'] ) ) {
@@ -20,8 +20,8 @@ if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 }
 
 /**
- * A page from elsewhere could read the site if its own name led to this machine. The browser would name the site's port
- * too, which visitors of the router and of live links don't. No address can be such a name, and nothing below localhost.
+ * Prevents DNS rebinding, where a page from elsewhere points its own domain to this machine. The browser then names the
+ * site's port too, unlike for visitors of the router or a live link. IP addresses and localhost are safe.
  */
 function orvel_is_own_host( $host ) {
 	$name = strtolower( preg_replace( '/:\d+$/D', '', $host ) );
@@ -52,19 +52,19 @@ function orvel_log_in() {
 	exit;
 }
 
-/** This PHP is configured in `run/<site id>/conf/php` of the application's folder. */
+/** PHP's configuration is in `run/<site id>/conf/php` in the application's folder. */
 function orvel_get_run_folder() {
 	return dirname( dirname( dirname( php_ini_loaded_file() ) ) );
 }
 
-/** Of each key that the application has issued there is a file, named after its digest. Only one visitor can remove it. */
+/** Each key has a file, named after its digest. The file can only be deleted once, so the key works only once. */
 function orvel_take_key() {
 	$key  = isset( $_GET['orvelwp_auto_login_key'] ) ? $_GET['orvelwp_auto_login_key'] : null;
 	$file = orvel_get_run_folder() . '/sign-in/' . hash( 'sha256', is_string( $key ) ? $key : '' );
 	return is_file( $file ) && time() - filemtime( $file ) <= 60 && @unlink( $file );
 }
 
-/** The sites are listed at the top of the application's folder. */
+/** The sites are listed in `sites.json` at the top of the application's folder. */
 function orvel_get_site() {
 	$run_folder = orvel_get_run_folder();
 	$sites      = json_decode( file_get_contents( dirname( dirname( $run_folder ) ) . '/sites.json' ), true );
@@ -77,8 +77,8 @@ function orvel_get_chosen_admin() {
 }
 
 /**
- * Sites take visitors from this machine only, but some of these bring others along: the router and live links. They name
- * whom they bring. A visitor without such a name has come by himself only if he asks for the site's port.
+ * Sites only accept connections from this machine, but the router and live links also pass on visitors from elsewhere.
+ * They name the visitor in a header. Without it, the visitor is on this machine only if they ask for the site's port.
  */
 function orvel_is_visitor_here() {
 	if ( isset( $_SERVER['HTTP_X_FORWARDED_FOR'] ) ) {

@@ -1,21 +1,20 @@
-// Brings the database tool to the application. It is looked at before every start, so nothing is read here that is not
-// small.
+// Copies the database tool into the application. This runs before every start, so it only reads small files.
 import { cpSync, existsSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { projectPath } from "./servicePackages.mjs";
 
 const programPath = "/usr/share/adminer/adminer.php";
 
-/** The package of Debian that this system lacks. */
+/** Lists the Debian package if this system lacks it. */
 export function listMissingAdminer() {
   return existsSync(programPath) ? [] : ["adminer"];
 }
 
 export function assembleAdminer() {
   const folder = join(projectPath, "extraResources", "adminer");
-  // The page that leads to the program.
+  // The page that loads the program.
   cpSync(join(projectPath, "services", "adminer"), folder, { recursive: true });
-  // PHP's server runs all files that end in `.php` for whoever asks.
+  // PHP's server runs every `.php` file that somebody requests, so the program gets another extension.
   const copyPath = join(folder, "adminer.inc");
   const isUpToDate = () => existsSync(copyPath) && statSync(copyPath).mtimeMs === statSync(programPath).mtimeMs;
   if (listMissingAdminer().length > 0 || isUpToDate()) return;

@@ -1,20 +1,20 @@
-// Brings Composer to the shells of sites. It is looked at before every start, so nothing is read here that is not small.
+// Copies Composer into the application, for the shells of sites. Runs before every start, so it reads no large file.
 import { cpSync, existsSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { projectPath } from "./servicePackages.mjs";
 
 const programPath = "/usr/bin/composer";
-/** What the program finds beside itself, under `share/php`. */
+/** Composer finds these beside itself, under `share/php`. */
 const libraries = ["Composer", "JsonSchema", "Psr", "React", "Seld", "Symfony", "data"];
 
-/** The package of Debian that this system lacks. */
+/** Lists the Debian package if this system lacks it. */
 export function listMissingComposer() {
   return existsSync("/var/lib/dpkg/info/composer.list") ? [] : ["composer"];
 }
 
 export function assembleComposer() {
   const folder = join(projectPath, "extraResources", "bin", "composer");
-  // The command for each kind of shell.
+  // The `composer` command for each kind of shell.
   cpSync(join(projectPath, "services", "composer"), folder, { recursive: true });
   const copyPath = join(folder, "bin", "composer");
   const isUpToDate = () => existsSync(copyPath) && statSync(copyPath).mtimeMs === statSync(programPath).mtimeMs;
@@ -22,6 +22,6 @@ export function assembleComposer() {
   for (const name of libraries) {
     cpSync(join("/usr/share/php", name), join(folder, "share", "php", name), { recursive: true, dereference: true });
   }
-  // Comes last, since its time tells that all is there.
+  // Comes last, because its modification time shows that the copy is complete.
   cpSync(programPath, copyPath, { preserveTimestamps: true });
 }

@@ -1,4 +1,4 @@
-// Writes the acknowledgements that the About window shows, from the licences of all that ships with the application.
+// Writes the acknowledgements for the About window, from the licences of everything that ships with the application.
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -7,7 +7,7 @@ import { projectPath } from "./servicePackages.mjs";
 const lockPath = join(projectPath, "package-lock.json");
 const creditsPath = join(projectPath, "extraResources", "Credits.html");
 
-/** What sites run on, with the licences by their usual short names. */
+/** The programs that sites run on, with the usual short names of their licences. */
 const programs = [
   ["Adminer", "Apache-2.0", "https://www.adminer.org/"],
   ["Apache HTTP Server", "Apache-2.0", "https://httpd.apache.org/"],

@@ -1,4 +1,4 @@
-// Assembles the service packages that ship with the application, as far as they are outdated. Runs on the project's Node.
+// Assembles the service packages that are outdated. They ship with the application. Runs on the project's Node.
 import { spawnSync } from "node:child_process";
 import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { stripTypeScriptTypes } from "node:module";
@@ -22,7 +22,7 @@ for (const name of listOutdatedServices()) {
   assemble(name);
 }
 
-/** The package takes its place when it is whole, and the older ones go then. */
+/** Moves the package to its place once it is complete, and then removes the older ones. */
 function assemble(name) {
   const files = findFiles(name);
   const fingerprint = createFingerprint(name, files);
@@ -39,7 +39,7 @@ function assemble(name) {
 
   const manifest = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
   const binVersion = manifest.version ?? readVersion(name, files);
-  // The application takes the package with the highest build, also when it knows one from another checkout.
+  // The application uses the package with the highest build, even if it knows one from another checkout.
   const version = `${binVersion}+${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
   serviceRecipes[name].finish?.(folder, binVersion);
   writeFileSync(join(folder, "package.json"), JSON.stringify({ ...manifest, version, fingerprint }, null, 2));
@@ -57,7 +57,7 @@ function readVersion(name, files) {
   return version;
 }
 
-/** Packages run where nothing is compiled any more, and a program starts twice as fast without types to strip. */
+/** Converts TypeScript to JavaScript: nothing is compiled where packages run, and programs start twice as fast. */
 function stripTypes(folder) {
   for (const entry of readdirSync(folder, { recursive: true })) {
     if (!entry.endsWith(".ts")) continue;

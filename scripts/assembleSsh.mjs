@@ -1,14 +1,14 @@
-// Brings the programs that reach other machines. It is looked at before every start, so nothing is read here.
+// Copies the programs that connect to other machines. This runs before every start, so it only compares file times.
 import { cpSync, existsSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { projectPath } from "./servicePackages.mjs";
 
-/** By the package of Debian that brings them. */
+/** The key is the Debian package that contains the program. */
 const programs = { "openssh-client": "ssh", rsync: "rsync" };
 
 const findOnSystem = (program) => join("/usr/bin", program);
 
-/** The packages of Debian that this system lacks. */
+/** Lists the Debian packages that this system lacks. */
 export function listMissingSsh() {
   return Object.keys(programs).filter((name) => !existsSync(findOnSystem(programs[name])));
 }

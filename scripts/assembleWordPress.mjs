@@ -1,5 +1,5 @@
-// Assembles the release of WordPress that ships with the application, and the tool that works on its sites. Both are
-// looked at before every start, so nothing is read here that is not small.
+// Packs the WordPress release that ships with the application, and the WP-CLI that works on its sites. This runs before
+// every start, so it only reads small files.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
@@ -11,10 +11,10 @@ const debianPackages = ["wordpress", "wordpress-l10n", "wordpress-theme-twentytw
 const installedPath = "/usr/share/wordpress";
 const resource = (...names) => join(projectPath, "extraResources", ...names);
 const archivePath = resource("wordpress.tar.gz");
-/** Tells what the archive holds. */
+/** Describes the content of the archive. */
 const descriptionPath = resource("wordpress.json");
 
-/** The packages of Debian that this system lacks. PHP comes first, since WordPress would bring a server with it. */
+/** Lists the Debian packages if this system lacks one. PHP comes first, or WordPress would install a web server too. */
 export function listMissingWordPress() {
   return debianPackages.every((name) => existsSync(listOf(name))) ? [] : ["php", ...debianPackages];
 }
@@ -32,7 +32,7 @@ export function assembleWordPress() {
       "--gzip",
       "--dereference",
       "--numeric-owner",
-      // What Debian has set up for this machine.
+      // Debian has set these up for this machine.
       "--exclude=wordpress/wp-config.php",
       "--exclude=wordpress/.htaccess",
       `--directory=${dirname(installedPath)}`,
@@ -57,7 +57,7 @@ function isUpToDate() {
   );
 }
 
-/** Changes when another version is installed, or packed in another way. */
+/** Changes when another version is installed or this script changes. */
 function createFingerprint() {
   const hash = createHash("sha256").update(readFileSync(fileURLToPath(import.meta.url)));
   for (const name of debianPackages) hash.update(String(statSync(listOf(name)).mtimeMs));
@@ -69,7 +69,7 @@ function listOf(name) {
   return `/var/lib/dpkg/info/${name}.list`;
 }
 
-/** Its sources become one file, whose place another WP-CLI can take. */
+/** Joins the sources into one file. If it was replaced by another WP-CLI, that one stays. */
 function assembleWpCli() {
   const sources = join(projectPath, "services", "wp-cli");
   const folder = resource("bin", "wp-cli");

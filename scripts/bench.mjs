@@ -1,4 +1,4 @@
-// Measures the application against the same work done by hand: `npm run bench`, with a word to choose by.
+// Compares the application with the same work done by hand. `npm run bench -- <word>` chooses measurements by name.
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
 import { nodePath, prepare, projectEnvironment, projectPath } from "./prepare.mjs";

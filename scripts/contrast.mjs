@@ -1,5 +1,5 @@
-// Checks the contrast of every text and mark against the surfaces it stands on, in both themes.
-// Run: node scripts/contrast.mjs. It ends with an error when a pair is too weak.
+// Checks the contrast of texts and marks against their backgrounds, in both themes.
+// Run: node scripts/contrast.mjs. It ends with an error if a pair is too weak.
 import { readFileSync } from "node:fs";
 
 const css = readFileSync(new URL("../app/renderer/styles/tokens.css", import.meta.url), "utf8");
@@ -21,7 +21,7 @@ const luminance = (rgb) => {
 
 const surfaces = ["panel", "page", "raised", "field"];
 const pairs = [
-  // least ratio, what stands, on which surfaces (a list inside the list is a tint laid over a surface)
+  // lowest allowed ratio, foreground, backgrounds (an inner list is a tint laid over a surface)
   [
     4.5,
     "text",

@@ -1,4 +1,4 @@
-// Shows every control of the windows in both themes, and follows changes of the code: `npm run gallery`.
+// Shows every control in both themes, and reloads when the code changes: `npm run gallery`.
 import { installPackages, projectPath } from "./prepare.mjs";
 
 installPackages();
@@ -6,7 +6,7 @@ const { default: react } = await import("@vitejs/plugin-react");
 const { createServer } = await import("vite");
 
 const server = await createServer({
-  // All that the page shows, so that new files are noticed too.
+  // Contains everything that the page shows, so that new files are noticed too.
   root: `${projectPath}app/renderer`,
   configFile: false,
   cacheDir: `${projectPath}build/gallery`,

@@ -1,5 +1,5 @@
-// Makes the project ready to start or to be tested: installs what is missing and builds what has changed.
-// Any Node can run it, since the project's own comes with the packages that it installs.
+// Prepares the project for starting or testing: installs what is missing and builds what has changed.
+// Runs on any Node, because the project's own Node is one of the packages that it installs.
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, relative } from "node:path";
@@ -15,10 +15,10 @@ export { projectPath };
 const at = (...parts) => join(projectPath, ...parts);
 const windows = process.platform === "win32";
 
-/** The Node that runs the application, whatever the machine's own is. */
+/** The Node that runs the application, whatever version the machine has. */
 export const nodePath = at("node_modules", "node", "bin", windows ? "node.exe" : "node");
 
-/** The environment of everything that the project runs: its own programs first on the path, and compiled code kept. */
+/** The environment for all that the project runs. Its own programs come first, and compiled code is cached. */
 export const projectEnvironment = {
   NODE_COMPILE_CACHE: at("build", "code-cache"),
   ...process.env,
@@ -26,8 +26,8 @@ export const projectEnvironment = {
 };
 
 /**
- * Programs of the system: the name on the path, the Debian package that brings it, and what needs it. Those that sites
- * run on stand in `serviceRecipes.mjs`.
+ * Programs that the system needs: their names on the path, the Debian package that contains them, and what needs them.
+ * Those that sites run on are in `serviceRecipes.mjs`.
  */
 const programs = [
   {
@@ -56,7 +56,7 @@ function isOnPath(name) {
   });
 }
 
-/** Whether node_modules holds what the lock file asks for. Packages for other systems are rightly absent. */
+/** Whether node_modules matches the lock file. Optional packages, such as those for other systems, may be missing. */
 function packagesAreInstalled() {
   try {
     const read = (path) => JSON.parse(readFileSync(at(path), "utf8")).packages;
@@ -77,13 +77,13 @@ export function installPackages() {
   if (packagesAreInstalled()) return;
   console.log("Installing packages…");
   runNpm("ci", "--ignore-scripts", "--no-audit", "--no-fund");
-  // Node comes by a script of its package. Those of others would compile what nothing needs.
+  // Node itself is downloaded by its package's script. Other scripts would only compile things that nothing needs.
   runNpm("rebuild", "node");
 }
 
 function runNpm(...args) {
   args.push("--loglevel", "error");
-  // The npm that runs this script serves, but not always the Node: it may be the project's own, which npm removes first.
+  // Use the npm that runs this script, but not its Node: that may be the project's own, which npm removes first.
   const npm = process.env.npm_execpath;
   if (npm?.endsWith(".js")) run("node", [npm, ...args]);
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
@@ -123,7 +123,7 @@ function installPrograms(purposes) {
   } catch (error) {
     console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);
   }
-  // Debian starts what it installs, now and with the machine. Sites start their own, and need the web's ports.
+  // Debian starts the servers that it installs, now and at every boot. Sites start their own and need the web's ports.
   for (const name of listSystemServers().filter((each) => !known.includes(each))) {
     try {
       runAsRoot("service", name, "stop");
@@ -134,12 +134,12 @@ function installPrograms(purposes) {
   }
 }
 
-/** The servers that the system itself would run. */
+/** The web servers that the system would run itself. */
 function listSystemServers() {
   return readdirSync("/etc/init.d").filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
 }
 
-/** In a process of its own, since it needs the project's Node. */
+/** Runs in its own process, because it needs the project's Node. */
 function assembleServices() {
   if (listOutdatedServices().length === 0) return;
   run(nodePath, ["--disable-warning=ExperimentalWarning", at("scripts", "assembleServices.mjs")]);
@@ -151,7 +151,7 @@ function newestChange(path) {
   return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
 }
 
-/** The pages are built again when a source is younger than they are. */
+/** Builds the pages again if a source is newer than they are. */
 function buildWindows() {
   const built = at("build", "windows", "app.html");
   const sources = ["app/renderer", "app/shared", "app/shell", "vite.config.ts", "package-lock.json"];

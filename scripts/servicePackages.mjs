@@ -1,5 +1,5 @@
-// Tells which of the service packages that ship with the application have to be assembled. It runs at every start, so it
-// reads no large file and runs no program.
+// Finds the service packages that must be assembled again. They ship with the application. This runs at every start, so
+// it reads no large file and runs no program.
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join, resolve } from "node:path";
@@ -9,7 +9,7 @@ import { serviceRecipes } from "./serviceRecipes.mjs";
 export const projectPath = fileURLToPath(new URL("..", import.meta.url));
 export const packagesPath = join(projectPath, "extraResources", "vuzereror-services");
 
-/** What goes into a package, by its place there, or undefined when this system lacks some of it. */
+/** Returns the files of a package by their place in it, or undefined if this system lacks some of them. */
 export function findFiles(name) {
   try {
     const files = serviceRecipes[name].listFiles();
@@ -20,8 +20,8 @@ export function findFiles(name) {
 }
 
 /**
- * The application's own modules that a service loads. Its package, which stands alone, gets copies beside the others, so
- * they can load no further ones.
+ * Returns the application's modules that a service imports. The package can't reach them, so it gets copies in its own
+ * folder. These modules must not import others.
  */
 export function findSharedModules(name) {
   const folder = join(projectPath, "services", name, "lib");
@@ -31,7 +31,7 @@ export function findSharedModules(name) {
   return Array.from(imports, ([, path]) => resolve(folder, path));
 }
 
-/** The packages of Debian that bring what this system lacks. */
+/** Lists the Debian packages with the programs that this system lacks. */
 export function listMissingPrograms() {
   return Object.entries(serviceRecipes).flatMap(([name, { debianPackages = [] }]) =>
     findFiles(name) ? [] : debianPackages,
@@ -43,7 +43,7 @@ export function listPackages(name) {
   return existsSync(packagesPath) ? readdirSync(packagesPath).filter((entry) => entry.startsWith(`${name}-`)) : [];
 }
 
-/** Those for which something new has come since. */
+/** The services whose package is missing or outdated. */
 export function listOutdatedServices() {
   return Object.keys(serviceRecipes).filter((name) => {
     const files = findFiles(name);
@@ -59,14 +59,14 @@ function readFingerprint(packageName) {
   return JSON.parse(readFileSync(join(packagesPath, packageName, "package.json"), "utf8")).fingerprint;
 }
 
-/** Changes with everything that the package is made of. */
+/** Changes whenever something changes that goes into the package. */
 export function createFingerprint(name, files) {
   const hash = createHash("sha256");
   const add = (path) => {
     if (isTest(path)) return;
     const status = statSync(path);
     if (status.isDirectory()) for (const entry of readdirSync(path).sort()) add(join(path, entry));
-    // The times of the project's files only tell when they were checked out.
+    // Compare the project's files by content: their times only tell when they were checked out.
     else if (path.startsWith(projectPath)) hash.update(path.slice(projectPath.length)).update(readFileSync(path));
     else hash.update(`${path} ${status.size} ${status.mtimeMs}`);
   };

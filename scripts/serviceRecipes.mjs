@@ -1,5 +1,5 @@
-// What makes up the packages of services beside their sources in `services/`: programs of this system, and files of
-// this project.
+// What goes into the service packages besides their sources in `services/`: programs of this system, and files of this
+// project.
 import { spawnSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
@@ -7,12 +7,12 @@ import { fileURLToPath } from "node:url";
 
 /**
  * @typedef {object} Recipe
- * @property {string[]} [debianPackages] What brings the files that are not the project's own.
- * @property {() => Record<string, string>} listFiles Files and folders by their places in the package. It fails, or names
- *   files that don't exist, when something is missing on this system.
- * @property {[program: string, argument: string]} [version] What prints the version, by its place in the package. Without
- *   it the version stands in the package's `package.json`.
- * @property {(folder: string, version: string) => void} [finish] Adds what has to be made.
+ * @property {string[]} [debianPackages] The packages with the files that aren't the project's own.
+ * @property {() => Record<string, string>} listFiles Returns files and folders by their places in the package. If this
+ * system lacks some, it throws or returns paths that don't exist.
+ * @property {[program: string, argument: string]} [version] The program that prints the version, by its place in the
+ * package. Without it, the version is in the package's `package.json`.
+ * @property {(folder: string, version: string) => void} [finish] Adds files that have to be generated.
  */
 
 const fromProject = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
@@ -69,7 +69,7 @@ export const serviceRecipes = {
 const findFont = (name) =>
   fromProject(`node_modules/@fontsource-variable/${name}/files/${name}-latin-wght-normal.woff2`);
 
-/** The configuration tells which modules it loads. */
+/** Includes the modules that the configuration loads. */
 function listApacheFiles() {
   const configuration = readFileSync(fromProject("services/apache/conf/httpd.conf.hbs"), "utf8");
   const modules = configuration.match(/mod_\w+\.so/g);
@@ -80,7 +80,7 @@ function listApacheFiles() {
   };
 }
 
-/** Of the newest PHP that has all extensions. Some systems have several. */
+/** Lists the files of the newest PHP that has all extensions. Some systems have several versions. */
 function listPhpFiles() {
   const versions = readdirSync("/usr/sbin")
     .flatMap((name) => /^php-fpm(\d+\.\d+)$/.exec(name)?.[1] ?? [])
@@ -95,7 +95,7 @@ function listPhpFiles() {
   };
 }
 
-/** The folder of the extensions has another number than PHP, which only the lists of installed files tell. */
+/** The number in the extensions' path isn't PHP's version, so look it up in the lists of installed files. */
 function listPhpExtensions(version) {
   const packages = "common curl gd intl mbstring mysql opcache readline xdebug xml zip".split(" ");
   try {
@@ -106,10 +106,10 @@ function listPhpExtensions(version) {
   }
 }
 
-/** All but those that a site's own configuration loads. */
+/** Enables all extensions except those that a site's own configuration loads. */
 function enablePhpExtensions(folder) {
   const names = readdirSync(join(folder, "bin/linux/extensions")).map((file) => basename(file, ".so"));
-  // The others build on these.
+  // The other extensions need these to be loaded first.
   const first = ["mysqlnd", "pdo", "xml"];
   const others = names.filter((name) => ![...first, "opcache", "xdebug"].includes(name));
   const lines = [
@@ -120,7 +120,7 @@ function enablePhpExtensions(folder) {
   writeFileSync(join(folder, "bin/linux/conf.d/extensions.ini"), `${lines.join("\n")}\n`);
 }
 
-/** The data of a new site, ready to be copied: to make it takes seconds. */
+/** Creates the data of a new site in advance, because that takes seconds. New sites only copy it. */
 function createDatabase(folder, version) {
   const data = join(folder, "data");
   mkdirSync(data);
@@ -135,7 +135,7 @@ function createDatabase(folder, version) {
     "CREATE DATABASE mysql;",
     "USE mysql;",
     "SET @auth_root_socket=NULL;",
-    // This machine's name would get an account of its own.
+    // These lines would create an account for this machine's name.
     ...tables
       .join("\n")
       .split("\n")
@@ -153,10 +153,10 @@ function createDatabase(folder, version) {
     "--innodb-log-file-size=32M",
     ...(process.getuid() === 0 ? ["--user=root"] : []),
   ];
-  // Whoever installs the package copies these files.
+  // Whoever installs the package must be able to copy these files.
   const env = { UMASK: "0644", UMASK_DIR: "0755" };
   const { status, stderr } = spawnSync(server, options, { env, input: statements.join("\n"), encoding: "utf8" });
   if (status !== 0) throw new Error(`The database could not be made: ${stderr}`);
-  // Tells that the tables are of this version, and that it is a MariaDB.
+  // Says that the tables have this version and belong to a MariaDB.
   writeFileSync(join(data, "mysql_upgrade_info"), `${version}-MariaDB`);
 }

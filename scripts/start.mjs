@@ -9,8 +9,8 @@ const application = spawn(nodePath, [join(projectPath, "app", "main", "main.ts")
   env: projectEnvironment,
   stdio: "inherit",
 });
-// The terminal sends Ctrl-C and its own end to both. The application decides when it ends, and a signal that comes
-// twice would end it at once.
+// The terminal sends Ctrl-C and hang-ups to both processes. The application decides when to quit, and a second signal
+// would end it immediately. So don't pass these on.
 for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => {});
 process.on("SIGTERM", () => application.kill());
 application.on("exit", (code, signal) => {

@@ -1,5 +1,5 @@
-// Runs all checks: types, lint with formatting, and the tests. `--quick` leaves out what starts servers or a browser;
-// any other argument names a test file or is an option of the test runner, and then only the tests run.
+// Runs all checks: types, lint with formatting, and the tests. `--quick` skips the tests that start servers or a
+// browser. Any other argument is a test file or an option for the test runner, and then only the tests run.
 import { spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";

@@ -1,6 +1,6 @@
-/** What the application hands to packages. They run from the user's folder, so they know it by name only. */
+/** What the application offers to packages. They run in the user's folder, so they can only import it by name. */
 declare module "@gettarnwell/orvel/main" {
-  // The only form that a declaration for another name can have.
+  // A declaration of a module with another name only allows this form.
   // oxlint-disable-next-line typescript/consistent-type-imports
   type Api = typeof import("../app/api/main.ts");
   export const execFilePromise: Api["execFilePromise"];

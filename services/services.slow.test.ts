@@ -22,7 +22,7 @@ import type { VuzererorServiceJSON } from "../app/shared/types/VuzererorServiceJ
 import { launchBrowser } from "../test/support/browser.ts";
 
 const nobody = 65534;
-// Nobody can read the project wherever it lies, but has no other right.
+// This lets the user `nobody` read the project wherever it is, and nothing else.
 const asNobody = `--reuid=${nobody} --regid=${nobody} --clear-groups --inh-caps=+dac_read_search --ambient-caps=+dac_read_search`;
 
 const page = `<?php
@@ -117,7 +117,7 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
       xdebug: "xdebugEnabled" in options,
       isSent: true,
     });
-    // Visitors know the site by its domain, without this port.
+    // Visitors use the site's domain, without this port.
     const request = get({ port: services[server]!.port, path: "/menu", headers: { Host: "shop.local" } });
     const [redirection] = (await once(request, "response")) as [IncomingMessage];
     expect(redirection.headers.location).toMatch(/^(http:\/\/shop\.local)?\/menu\/$/);
@@ -135,7 +135,7 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     );
     const foreign = ["example.test", "myshop.local", "shop.local.example.test", "example.test."];
     const cases = [
-      // Visitors of the router and of live links.
+      // Visitors through the router and live links don't name a port.
       ...["example.test", ...own].map((host) => [host, 200]),
       ...foreign.map((name) => [`${name}:${port}`, 403]),
     ];

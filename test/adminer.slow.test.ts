@@ -48,7 +48,7 @@ const listActs = async (name: string) => (await orvel.acts()).filter(({ act }) =
 const requestDatabase = () =>
   mainWindow.evaluate((record) => window.desktopShell.send("adminer:open", record), { id: site.id });
 
-/** As the button in the window does. Gives the address that the user's browser gets. */
+/** Opens the database like the button in the window. Returns the address that the user's browser gets. */
 async function openDatabase(): Promise<string> {
   const { length } = await listActs("openExternal");
   await requestDatabase();
@@ -65,7 +65,7 @@ const listFolders = async () => (await readdir(temporaryFolder)).filter((name) =
 
 async function runSql(sql: string): Promise<void> {
   await page.locator("#menu").getByRole("link", { name: "SQL command" }).click();
-  // The editor draws the text in a place of its own.
+  // The editor shows the text in another element, so set the hidden field directly.
   await page.locator("textarea[name=query]").evaluate((area: HTMLTextAreaElement, text) => (area.value = text), sql);
   await page.getByRole("button", { name: "Execute" }).click();
 }
@@ -139,7 +139,7 @@ test("server and sessions go with the site or the application, and the next star
     .toEqual([["Uh-oh! Unable to open the database.", expect.stringContaining("Site is not running.")]]);
   expect([listServers(), await listFolders()]).toEqual([[], []]);
 
-  // As if the application had been killed.
+  // Leaves a folder behind, like an application that was killed.
   await mkdir(join(temporaryFolder, "orvel-adminer-shop-7", "keys"), { recursive: true });
   await startSite();
   const { length } = await listActs("openExternal");
@@ -147,7 +147,7 @@ test("server and sessions go with the site or the application, and the next star
   await expect.poll(() => listActs("openExternal"), { timeout: 10_000 }).toHaveLength(length + 2);
   const [first, second] = (await listActs("openExternal")).slice(-2).map(([address]) => new URL(address as string));
   expect([second!.origin, (await listFolders()).length]).toEqual([first!.origin, 1]);
-  // The new server may well have the old one's port, and gets the cookies of the old tab then.
+  // The new server may have the same port as the old one, and then gets the cookies of the old tab.
   expect((await page.goto(first!.origin + pathname + search))!.status()).toBe(403);
   await page.goto(first!.href);
   expect(await page.locator("#tables").textContent()).toContain("pets");

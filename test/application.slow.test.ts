@@ -25,7 +25,7 @@ async function pretendRunningSite(orvel: Orvel, page: Page): Promise<void> {
   await writeFile(join(orvel.userDataPath, "sites.json"), JSON.stringify({ [site.id]: site }));
   await page.evaluate((id) => {
     window.desktopShell.send("updateSiteStatus", id, "running");
-    // Its answer comes after the event has arrived.
+    // This is answered after the event has arrived.
     window.desktopShell.sendSync("appStateService:getState");
   }, site.id);
 }

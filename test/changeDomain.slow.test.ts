@@ -23,7 +23,7 @@ let mainWindow: Page;
 let routerPorts: number[];
 let shop: AddedSite;
 
-/** With a home, the application starts there again. */
+/** With `home`, the application starts again in that home folder. */
 async function start(home?: string): Promise<void> {
   orvel = await Orvel.start({ home, environment: { ORVEL_ROUTER_PORTS: routerPorts.join() } });
   mainWindow = await browser.newPage();
@@ -42,12 +42,12 @@ afterAll(async () => {
   await orvel[Symbol.asyncDispose]();
 });
 
-/** As the main window does. */
+/** Sends a message like the main window. */
 function send<Channel extends keyof IpcEvents>(channel: Channel, ...args: IpcEvents[Channel]): Promise<void> {
   return mainWindow.evaluate(([name, values]) => window.desktopShell.send(name, ...values), [channel, args] as const);
 }
 
-/** Runs a command where the site's own programs are at hand. */
+/** Runs a command with the site's own programs on the path. */
 function run(site: AddedSite, command: string, ...args: string[]): string {
   const script = `. ./.envrc && cd public && ${command} "$@"`;
   const env = { PATH: process.env.PATH, HOME: orvel.home };
@@ -67,7 +67,7 @@ async function readDomain({ id }: AddedSite): Promise<string> {
   return ((await orvel.readRecord("sites")) as Record<string, SiteJSON>)[id]!.domain;
 }
 
-/** Done when the site is at rest again. */
+/** Resolves when the site is running again. */
 async function changeDomain(site: AddedSite, domain: string): Promise<void> {
   await send("changeSiteDomain", site, { old: await readDomain(site), new: domain });
   await isAtRest(site);
@@ -79,7 +79,7 @@ async function isAtRest({ name }: AddedSite): Promise<void> {
   await expect.poll(readStatus, { timeout: 30_000 }).toBe("running");
 }
 
-/** Gives the names in the certificate with which the router answers for a domain. */
+/** Returns the status of a page, and the names in the certificate that the router uses for its domain. */
 function readCertifiedNames(domain: string): Promise<string | undefined> {
   return new Promise((resolve, reject) => {
     const options = { host: "127.0.0.1", port: routerPorts[1], servername: domain, rejectUnauthorized: false };
@@ -92,7 +92,7 @@ function readCertifiedNames(domain: string): Promise<string | undefined> {
   });
 }
 
-/** As a visitor does, through the router. */
+/** Reads a page's title through the router, like a visitor. */
 async function readTitle(address: string): Promise<string | undefined> {
   const { text } = await openAt(routerPorts[0]!, `http://${address}/`);
   return /<title>(.*)<\/title>/.exec(text)?.[1];
@@ -195,7 +195,7 @@ test.each([
   { timeout: 90_000 },
   async (_, signal, from, to) => {
     const wpConfig = join(shop.path, "app", "public", "wp-config.php");
-    // What does not occur is not searched for.
+    // Only addresses that occur are searched for, so make sure that this one does.
     runPhp(shop, `update_option('oven', 'https://${from}/oven');`);
     run(shop, "wp", "config", "set", "WP_HOME", `http://${from}`);
     const code = await readFile(wpConfig, "utf8");
@@ -243,7 +243,7 @@ test("a network of folders moves, also from where a killed move has left it", { 
   await changeDomain(network, "road.local");
   expect([await readTitle("road.local"), await readTitle("road.local/bakery")]).toEqual(["street", "Bakery"]);
 
-  // These two move last.
+  // A move changes these two last.
   runPhp(network, "update_option('home', 'http://street.local');");
   run(network, "wp", "config", "set", "DOMAIN_CURRENT_SITE", "street.local");
   await send("appStateService:setState", { selectedSites: [network.id], siteStatuses: { [network.id]: "running" } });

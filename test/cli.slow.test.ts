@@ -27,7 +27,7 @@ afterAll(async () => {
 function orvelwp(args: string[], applicationPath = process.execPath) {
   const env = {
     ...process.env,
-    // An application that is started from here works in the same home.
+    // If the client starts an application, that one uses the same home.
     ...environment,
     NODE_ENV: "test",
     HOME: orvel.home,
@@ -47,7 +47,7 @@ function orvelwp(args: string[], applicationPath = process.execPath) {
 const isUnreachable = () =>
   expect.poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json")), { timeout: 10_000 }).toBe(false);
 
-/** The application is the parent of what it runs. */
+/** Finds the application's process id: it is the parent of the commands that it runs. */
 async function findApplication(): Promise<number> {
   const { stdout } = await orvelwp(["cli", "My shop", "--", "eval", "echo posix_getppid();"]);
   expect(stdout).toMatch(/^\d+$/);

@@ -40,7 +40,7 @@ beforeAll(async () => {
     CREATE USER ann IDENTIFIED BY 'it''s'; GRANT ALL ON local.* TO ann; GRANT SELECT ON \`--stock\`.gone TO ann;
     DROP TABLE \`--stock\`.gone;`,
   );
-  // As people do whose tools reach the database without the site's shell.
+  // Some users change this, so that tools outside the site's shell can reach the database.
   const configuration = join(shop.path, "app/public/wp-config.php");
   const server = `127.0.0.1:${shop.services.find(({ name }) => name === "mariadb")!.ports.MYSQL![0]}`;
   const code = (await readFile(configuration, "utf8")).replace("'localhost'", `'${server}'`);
@@ -51,7 +51,7 @@ afterAll(async () => {
   await orvel[Symbol.asyncDispose]();
 });
 
-/** Where the site's own programs are at hand. */
+/** Runs a command with the site's own programs on the path. */
 function runInShell({ path }: AddedSite, command: string, argument: string): string {
   const script = `. ./.envrc && cd public && ${command} "$1"`;
   return execFileSync("sh", ["-c", script, "sh", argument], { cwd: join(path, "app"), encoding: "utf8" }).trim();
@@ -59,7 +59,7 @@ function runInShell({ path }: AddedSite, command: string, argument: string): str
 
 const query = (site: AddedSite, statement: string) => runInShell(site, "mysql -N local -e", statement);
 
-/** As a visitor does, through the router. */
+/** Opens a page through the router, like a visitor. */
 const open = async (url: string) => (await openAt(routerPort, url)).text;
 
 const clone = (source: AddedSite, newSiteName: string) => cloneSite(orvel, mainWindow, source, newSiteName);

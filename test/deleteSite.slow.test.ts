@@ -10,7 +10,7 @@ import { createSite } from "./support/createSite.ts";
 import { reachDatabase } from "./support/reachDatabase.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-/** Keeps the words that it is given, and shows all. */
+/** Stores the words that it gets, and shows all of them. */
 const pages = {
   "index.php": `<?php
     $database = new mysqli("localhost", "root", "vkqz", "local");
@@ -48,7 +48,7 @@ test("what is deleted can be brought back with its newest content", { timeout: 6
     await startSite(id);
     expect(await open(id, "?word=bread")).toBe("bread");
   }
-  // The application makes no dumps when it ends.
+  // The application makes no dumps when it quits.
   orvel.process.kill("SIGTERM");
   await orvel.ended();
   orvel = await Orvel.start({ home: orvel.home });

@@ -8,7 +8,7 @@ import { createSite } from "./support/createSite.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-/** Tells what WordPress wants to know of a visit. */
+/** Shows what WordPress needs to know about a visit. */
 const page = `<?php
   echo $_SERVER["HTTP_HOST"], " ", $_SERVER["HTTPS"] ?? "plain", " from ", $_SERVER["HTTP_X_FORWARDED_FOR"];`;
 

@@ -22,7 +22,7 @@ async function startWithSites(sites: object): Promise<Orvel> {
   return await Orvel.start({ home });
 }
 
-/** As the window itself asks, from its first line on. */
+/** Sends a query like the window itself, which can do so right from its start. */
 const ask = (page: Page, query: string) =>
   page.evaluate(async (text) => {
     const { url, authToken } = globalThis.graphqlConnectionInfo!;
@@ -63,7 +63,7 @@ test("a script hears what a window changes, and holds up no quit", async () => {
   });
   const updates = script.iterate({ query: 'subscription { siteUpdated(id: "blog") { name } }' });
   const update = updates.next();
-  // Answered after the subscription has begun, since both take the same connection.
+  // The subscription uses the same connection, so it has begun when this is answered.
   await script.iterate({ query: "{ __typename }" }).next();
   await ask(page, 'mutation { renameSite(id: "blog", name: "Diary") { id } }');
   expect(await update).toMatchObject({ value: { data: { siteUpdated: { name: "Diary" } } } });

@@ -42,13 +42,13 @@ afterAll(async () => {
   await outside[Symbol.asyncDispose]();
 });
 
-/** As a visitor does, through the router. */
+/** Reads a page's title through the router, like a visitor. */
 async function readTitle(url: string): Promise<string | undefined> {
   const { text } = await openAt(routerPort, url);
   return /<title>(.*)<\/title>/.exec(text)?.[1];
 }
 
-/** As the main window does. */
+/** Sends a message like the main window. */
 function send<Channel extends "addSite" | "deleteSite" | "deleteSites" | "SiteProvisionerService:swapServiceMain">(
   channel: Channel,
   ...args: IpcEvents[Channel]
@@ -58,13 +58,13 @@ function send<Channel extends "addSite" | "deleteSite" | "deleteSites" | "SitePr
 
 const listErrors = async () => (await orvel.acts()).filter(({ act }) => act === "errorBox").map(({ args }) => args);
 
-/** Says whether the site runs on this version of a service. */
+/** Whether the site runs with this version of a service. */
 async function runsOn(serviceName: string, version: string): Promise<boolean> {
   const { status, services } = await findSite(orvel, "shop");
   return status === "running" && services.some((each) => each.name === serviceName && each.version === version);
 }
 
-/** The only version of a service that ships. */
+/** Returns the package of a service. Only one version ships. */
 async function findShipped(name: string): Promise<string> {
   const [folder] = (await readdir(packagesPath)).filter((entry) => entry.startsWith(`${name}-`));
   return folder!;
@@ -134,7 +134,7 @@ test("what can't be made leaves the user's files alone, and they learn why", asy
   await mkdir(join(folder, "app"), { recursive: true });
   await writeFile(join(folder, "app", "notes.txt"), "");
   const before = await readdir(folder, { recursive: true });
-  // Its programs are not where the catalogue says.
+  // The catalogue names programs for this version that don't exist.
   await expect(addSite(orvel, "project", { path: folder, phpVersion: "8.4.99" })).rejects.toThrow("status 404");
   expect(await readdir(folder, { recursive: true })).toEqual(before);
   await expect(findSite(orvel, "project")).rejects.toThrow("There is no site");

@@ -8,7 +8,7 @@ import { createSite } from "./support/createSite.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const pages = {
-  /** Keeps a word that it is given, mails it, and shows all. */
+  /** Stores a word that it gets, sends it as a mail, and shows all words. */
   "index.php": `<?php
     $database = new mysqli("localhost", "root", "vkqz", "local");
     $database->query("CREATE TABLE IF NOT EXISTS words (word VARCHAR(99))");
@@ -17,7 +17,7 @@ const pages = {
       mail("ann@example.test", $_GET["word"], "Fresh.");
     }
     echo implode(" ", array_column($database->query("SELECT word FROM words")->fetch_all(), 0));`,
-  /** Tells whom WordPress would log in. */
+  /** Shows which user WordPress would log in. */
   "dashboard.php": `<?php
     function get_userdata($id) { return $id < 9; }
     function wp_set_auth_cookie($id) { echo "user $id"; }
@@ -39,13 +39,13 @@ async function findSite(orvel: Orvel): Promise<RunningSite> {
 
 const startSite = (orvel: Orvel) => askOrvel(orvel, `mutation { startSite(id: "shop") { id } }`);
 
-/** What the page answers, or nothing when there is no answer. */
+/** Returns what the page answers, or an empty text if there is no answer. */
 async function open(port: number, path = "", headers = {}): Promise<string> {
   const response = await fetch(`http://localhost:${port}/${path}`, { headers }).catch(() => null);
   return (await response?.text()) ?? "";
 }
 
-/** The command lines of all servers of this application. */
+/** Returns the command lines of all servers of this application. */
 function listServers({ userDataPath }: Orvel): string[] {
   const { stdout } = spawnSync("ps", ["-eo", "args"], { encoding: "utf8" });
   return stdout.split("\n").filter((line) => line.startsWith(userDataPath));
@@ -65,7 +65,7 @@ test("a site's pages work with its database, and their mails are caught", async 
   const { status, httpPort, services } = await findSite(orvel);
   expect(status).toBe("running");
   const [mailPort] = services.find(({ name }) => name === "mailpit")!.ports!.WEB!;
-  // A start does not wait for the mail catcher.
+  // The start of a site doesn't wait for the mail catcher.
   await expect.poll(() => open(mailPort!, "mails"), { timeout: 10_000 }).toBe("[]");
   expect(await open(httpPort, "?word=bread")).toBe("bread");
   expect(JSON.parse(await open(mailPort!, "mails"))).toMatchObject([{ subject: "bread" }]);

@@ -24,7 +24,7 @@ const record = (id: string, members: Partial<SiteJSON> = {}): SiteJSON => ({
 
 let stores: typeof RootStoreModule;
 
-/** A window and the main process in one: what the one sends reaches the other's own listeners. */
+/** Joins a window and the main process: what one of them sends reaches the other's listeners. */
 beforeAll(async () => {
   const messages = new Messages();
   const events = new EventEmitter();

@@ -11,14 +11,14 @@ import { offerPhp } from "./support/offerPhp.ts";
 import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-/** Tells which program has made it, and under which server. */
+/** Shows which program has made the page, and the process id of its server. */
 const page = "<?php echo PHP_BINARY, ' ', posix_getppid();";
 
 let outside: OutsideServices;
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
-/** The version that ships. */
+/** The version of PHP that ships. */
 let shipped: string;
 
 const listPackages = async () => {
@@ -52,7 +52,7 @@ afterAll(async () => {
   await outside[Symbol.asyncDispose]();
 });
 
-/** As the window asks for it. Done when the job is. */
+/** Requests an upgrade like the window. Resolves when the job is done. */
 async function upgrade(oldBinVersion: string, newBinVersion: string, service = "php"): Promise<void> {
   const mutation = `mutation ($service: String!, $oldBinVersion: String!, $newBinVersion: String!) {
     upgradeVuzererorService(service: $service, oldBinVersion: $oldBinVersion, newBinVersion: $newBinVersion) { id }
@@ -62,7 +62,7 @@ async function upgrade(oldBinVersion: string, newBinVersion: string, service = "
   await jobEnded(orvel, answer.upgradeVuzererorService.id);
 }
 
-/** How both sites are, and what the running ones answer. */
+/** Returns the state of both sites, and what the running ones answer. */
 async function describeSites(): Promise<string[]> {
   const describe = async (name: string) => {
     const { status, httpPort, services } = await findSite(orvel, name);
@@ -88,7 +88,7 @@ test("sites run on untouched when the new version does not come, or the user doe
 
 test("a new version or build that does not run goes again, and the sites keep what they have", async () => {
   const describeAll = async () => {
-    // Their servers are new ones.
+    // Remove the process ids, because the servers were restarted.
     const sites = (await describeSites()).map((text) => text.replace(/ \d+$/, ""));
     return [sites, await listPackages()];
   };
@@ -111,7 +111,7 @@ test(
     const build = `${shipped}+99999999999999`;
     const moves = [
       { from: shipped, to: shipped, packageName: `php-${build}`, left: [`php-${build}`] },
-      // New sites still get the version that ships.
+      // This build stays, because new sites still get the version that ships.
       { from: shipped, to: "8.9.1", packageName: "php-8.9.1+1", left: [`php-${build}`, "php-8.9.1+1"] },
       { from: "8.9.1", to: "8.9.2", packageName: "php-8.9.2+1", left: [`php-${build}`, "php-8.9.2+1"] },
     ];

@@ -11,7 +11,7 @@ import { createSite } from "./support/createSite.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-/** As much of WordPress as tells who is let in. */
+/** Just enough of WordPress to show who is logged in. */
 const dashboard = `<?php
   function get_userdata($id) { return $id < 9; }
   function wp_set_auth_cookie($id) { echo "user $id"; }
@@ -320,6 +320,6 @@ test("among 500 sites that keep changing, a click is answered within 100 ms", as
   });
   isDone = true;
   expect(await changes).toBeGreaterThan(3);
-  // Other programs of this machine hold up single clicks.
+  // Other programs on this machine can delay single clicks, so check the median.
   expect(delaysMs[10]).toBeLessThan(100);
 });

@@ -18,7 +18,7 @@ type Shared = typeof sharedApi & typeof rendererApi;
 declare global {
   interface Window {
     React: unknown;
-    /** What add-ons get in windows. */
+    /** What add-ons can import in windows. */
     orvel: Shared;
     seen: unknown[];
   }
@@ -92,12 +92,10 @@ test("what nobody catches in a window is logged, and the window goes on", async 
 test("the server knows all that the windows ask of it", async () => {
   const schema = buildClientSchema(await askOrvel<IntrospectionQuery>(orvel, getIntrospectionQuery()));
   const documents = { ...ORVEL_MUTATIONS, ...ORVEL_QUERIES, ...ORVEL_SUBSCRIPTIONS };
-  // Served once services can be upgraded.
-  const later = ["upgradeVuzererorService", "isUpdateAvailable"];
   const faults = Object.entries(documents).flatMap(([name, document]) =>
     validate(schema, document).map(({ message }) => `${name}: ${message}`),
   );
-  expect(faults.filter((fault) => !later.some((name) => fault.startsWith(name)))).toEqual([]);
+  expect(faults).toEqual([]);
 });
 
 test("a site's status is right wherever it is shown as soon as it changes", async () => {
@@ -111,7 +109,7 @@ test("a site's status is right wherever it is shown as soon as it changes", asyn
     const changes = orvelGraphQLClient.subscribe({ query: gql("subscription { siteStatusChanged { id status } }") });
     await new Promise((resolve) => {
       changes.subscribe(resolve);
-      // Until the subscription has reached the server.
+      // Repeat this until the subscription has reached the server.
       const timer = setInterval(() => sendIPCEvent("updateSiteStatus", "shop", "exporting"), 50);
       changes.subscribe(() => clearInterval(timer));
     });
@@ -124,7 +122,7 @@ test("a request that the main process can't answer any more fails and names its 
   const failure = page.evaluate(() =>
     window.orvel.ipcAsync("an-addon:wait" as string, 1).catch((error: object) => ({ ...error })),
   );
-  // Once the request is there.
+  // When this is answered, the request above has arrived too.
   await page.evaluate(() => window.orvel.ipcAsync("isFeatureEnabled", "unknown"));
   orvel.process.kill("SIGKILL");
   expect(await failure).toMatchObject({ channel: "an-addon:wait", channelArgs: [1] });

@@ -23,13 +23,13 @@ interface DesktopShellOptions {
   appPath: string;
   userDataPath: string;
   productName: string;
-  /** The built pages, as flat files with relative addresses. */
+  /** The folder with the built pages: flat files that link to each other by relative URLs. */
   pagesPath: string;
-  /** Leaves out what only tests need: `ORVEL_WINDOWS`, `ORVEL_SHELL_LOG` and `ORVEL_SHELL_ANSWERS`. */
+  /** In production, the test settings `ORVEL_WINDOWS`, `ORVEL_SHELL_LOG` and `ORVEL_SHELL_ANSWERS` are ignored. */
   production: boolean;
 }
 
-/** Builds the desktop layer. Nothing is started or written before something is asked of it. */
+/** Builds the desktop layer. It starts no process and writes no file until something is called. */
 export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
   const { userDataPath, productName, pagesPath, production } = options;
   const settings = production ? {} : process.env;
@@ -91,7 +91,7 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
       register: (accelerator, listener) => menus.registerShortcut(accelerator, listener),
       unregister: (accelerator) => menus.unregisterShortcut(accelerator),
     },
-    // A tray icon needs a program that speaks with the desktop's panel, and no system brings one.
+    // A tray icon needs a program that talks to the desktop's panel, and no operating system ships one.
     tray: () => null,
   };
 }

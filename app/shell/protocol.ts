@@ -1,8 +1,8 @@
 import type { FileDialogOptions, MenuItem, MessageBoxOptions } from "./shell.ts";
 
 /**
- * What a page and the main process say to each other over the page's socket, one JSON text each. `call` goes from the
- * page to the layer, `ask` from the layer to what it draws in the page; both are answered under their id.
+ * The messages between a page and the main process, sent as JSON over the page's socket. `call` goes from the page to
+ * the main process, `ask` from the main process to the page. The answer to either has the same id.
  */
 export type FromPage =
   | { type: "send"; channel: string; args: unknown[] }
@@ -13,44 +13,44 @@ export type FromPage =
 export type ToPage =
   | { type: "event"; channel: string; args: unknown[] }
   | { type: "ask"; id: number; name: keyof LayerQuestions | keyof PageQuestions; args: unknown[] }
-  /** Takes a question back, for example when another window answered it. */
+  /** Takes a question back, for example because another menu opens. */
   | { type: "withdraw"; id: number }
   | { type: "notice"; name: keyof LayerNotices | keyof PageNotices; args: unknown[] }
   | ({ type: "answer"; id: number } & Answer);
 
 export type Answer = { value: unknown } | { error: { message: string; stack?: string } };
 
-/** What the layer has the page draw and answer. */
+/** Questions for which the page draws a dialog or menu. */
 export interface LayerQuestions {
   errorBox(title: string, content: string): void;
   messageBox(options: MessageBoxOptions): { response: number; checkboxChecked: boolean };
   openDialog(options: FileDialogOptions): { canceled: boolean; filePaths: string[] };
   saveDialog(options: FileDialogOptions): { canceled: boolean; filePath?: string };
-  /** The id of the chosen item, or null. Without a place the menu opens at the pointer. */
+  /** Returns the id of the chosen item, or null. Without a position, the menu opens at the pointer. */
   popupMenu(items: WireMenuItem[], at: { x?: number; y?: number }): number | null;
 }
 
-/** What the layer tells the page to draw from now on. */
+/** What the main process tells the page to draw from now on. */
 export interface LayerNotices {
   menuBar(items: WireMenuItem[]): void;
   contextMenu(options: { copy: boolean; inspect: boolean }): void;
 }
 
-/** What the drawn part asks of the main process. */
+/** Calls from the drawn menus and dialogs to the main process. */
 export interface LayerCalls {
-  /** The application menu's item of this id was chosen. */
+  /** The user chose the application menu's item with this id. */
   clickMenu(id: number): void;
-  /** Only while a file dialog is open. Fails with a message for the user when the folder can't be read. */
+  /** Works only while a file dialog is open. Rejects with a message for the user if the folder can't be read. */
   listFolder(path: string, withHidden?: boolean): FolderListing;
-  /** Gives back the new folder's path. */
+  /** Returns the new folder's path. */
   createFolder(parent: string, name: string): string;
-  /** Opens the browser's developer tools for the element at this place. */
+  /** Opens the browser's developer tools. The position isn't used. */
   inspect(x: number, y: number): void;
 }
 
 /**
- * A menu item whose `click` has become an id. Roles that act on the window or the application (`close`, `minimize`,
- * `quit`) have become ids too; the page performs the other roles itself.
+ * A menu item whose `click` was replaced by an id. The roles that act on the window or the application (`close`,
+ * `minimize`, `quit`) were replaced by ids too. The page performs the other roles itself.
  */
 export interface WireMenuItem extends Omit<MenuItem, "click" | "submenu"> {
   id?: number;
@@ -58,30 +58,30 @@ export interface WireMenuItem extends Omit<MenuItem, "click" | "submenu"> {
 }
 
 export interface FolderListing {
-  /** Absolute and normalised; `~` and an empty path mean the home folder. */
+  /** Absolute and normalised. In a request, `~` or an empty path means the home folder. */
   path: string;
-  /** Null at a root. */
+  /** Null if this is a root. */
   parent: string | null;
-  /** Home, desktop, downloads, the file system's roots: places to jump to. */
+  /** Places to jump to: home, desktop, downloads and the file system's roots. */
   places: { label: string; path: string }[];
-  /** Folders first, then by name as a person sorts; hidden files only when asked for. */
+  /** Folders first, then sorted by name, with `2` before `10`. Hidden files only on request. */
   entries: { name: string; path: string; isFolder: boolean; sizeBytes: number; modifiedMs: number }[];
 }
 
-/** What the page's own part of the layer asks of the main process, for `PageShell`. */
+/** Calls to the main process that implement `PageShell`. */
 export interface PageCalls {
   pageState(state: PageState): void;
   pressShortcut(accelerator: string): void;
   openDialog(options: FileDialogOptions): { canceled: boolean; filePaths: string[] };
   saveDialog(options: FileDialogOptions): { canceled: boolean; filePath?: string };
   errorBox(title: string, content: string): void;
-  /** Whether the notification was clicked. */
+  /** Returns whether the user clicked the notification. */
   notify(options: NotificationOptions): boolean;
   openPath(path: string): void;
   showItemInFolder(path: string): void;
   copyText(text: string): void;
   windowAction(action: "minimize" | "maximize" | "unmaximize" | "close" | "quit"): void;
-  /** The path of a file that the page keeps for this question under the key. */
+  /** Returns the path of the file that the page has stored under this key. */
   getFilePath(key: number): string;
 }
 
@@ -92,15 +92,15 @@ export interface PageState {
   prefersDark: boolean;
 }
 
-/** What only the page's browser can do; false where it doesn't. */
+/** Questions that only the page's browser can deal with. The answer is false if it can't. */
 export interface PageQuestions {
   copyText(text: string): boolean;
-  /** Answered when the notification is gone: whether it was clicked. */
+  /** Answers when the notification is gone, with whether the user clicked it. */
   notify(options: NotificationOptions): boolean;
 }
 
 export interface PageNotices {
-  /** The accelerators that the main process wants to hear of. */
+  /** The accelerators that the page must report when they are pressed. */
   shortcuts(accelerators: string[]): void;
   attention(isWanted: boolean): void;
 }
@@ -111,11 +111,11 @@ export interface NotificationOptions {
   silent?: boolean;
 }
 
-/** Stands in the page's document as JSON, in the element of this id. */
+/** The id of the element in the page's document that holds `PageStart` as JSON. */
 export const PAGE_START_ID = "desktop-shell";
 
 export interface PageStart {
-  /** Names this load of the document in what the page sends. */
+  /** Identifies this load of the document in the page's messages. */
   page: number;
   context: Record<string, unknown>;
   notices: { [Name in "menuBar" | "contextMenu" | "shortcuts"]?: Parameters<(LayerNotices & PageNotices)[Name]> };
@@ -124,25 +124,25 @@ export interface PageStart {
 /** The body of a synchronous request. */
 export interface SyncRequest {
   page: number;
-  /** So many messages went out before this request, and are to be handled first. */
+  /** How many messages the page sent before this request. They are handled first. */
   sentCount: number;
-  /** The last of them, which found no open socket. */
+  /** The last of these messages, which couldn't be sent because the socket wasn't open. */
   unsent: FromPage[];
   ask:
     | { type: "send"; channel: string; args: unknown[] }
     | { type: "read"; object: string; member: string }
-    /** A promise is answered over the socket, under this id. */
+    /** If the result is a promise, its value comes over the socket, with this id. */
     | { type: "run"; object: string; member: string; args: unknown[]; id: number };
 }
 
 export type SyncAnswer = Answer | { isMethod: true } | { isPromise: true };
 
-/** Why the main process ended a page's socket for good. */
+/** Why the main process closed a page's socket for good. */
 export const socketEnds = {
   /** The window is closed. */
   closed: 4000,
-  /** Another page of the window took its place. */
+  /** Another page of the window has replaced this one. */
   replaced: 4001,
-  /** Messages were lost on the way, so what the page shows can't be trusted. */
+  /** Messages were lost, so the page may show outdated content and must reload. */
   reload: 4002,
 } as const;

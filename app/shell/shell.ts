@@ -1,12 +1,12 @@
 /**
- * What the application asks of the desktop. The main process gets one `DesktopShell`, hands it to services and
- * add-ons as `desktopShell`, and nothing outside `app/shell` knows how it is made.
+ * What the application uses of the desktop. The main process creates one `DesktopShell` and passes it to services and
+ * add-ons as `desktopShell`. Nothing outside `app/shell` knows how it is implemented.
  */
 export interface DesktopShell {
   app: ShellApp;
   windows: ShellWindows;
   messages: MessageBus;
-  /** Objects that windows may read and call synchronously. Nothing else of the main process is within their reach. */
+  /** Objects that windows may read and call synchronously. They can't reach any other object of the main process. */
   remote: { expose<T extends object>(name: string, target: T, members: readonly (keyof T & string)[]): void };
   dialogs: ShellDialogs;
   menus: ShellMenus;
@@ -20,7 +20,7 @@ export interface DesktopShell {
   };
   /** Keyboard shortcuts that act only while a window of the application has the focus. */
   shortcuts: { register(accelerator: string, listener: () => void): void; unregister(accelerator: string): void };
-  /** Null where the system has no tray or the icon can't be read. */
+  /** Returns null if the system has no tray or the icon can't be read. */
   tray(options: { icon: string; tooltip: string; menu: MenuItem[] }): { destroy(): void } | null;
 }
 
@@ -28,20 +28,20 @@ export interface ShellApp {
   /** The folder that holds the application's manifest. */
   readonly appPath: string;
   readonly userDataPath: string;
-  /** Also runs plain scripts: workers, the command-line client, elevated helpers. */
+  /** This program can also run plain scripts: workers, the command-line client, elevated helpers. */
   readonly executablePath: string;
   getPath(name: "home" | "temp" | "downloads" | "desktop"): string;
-  /** False when another instance holds it; that one then hears `second-instance` with this one's arguments. */
+  /** Returns false if another instance has the lock. That one gets `second-instance` with this one's arguments. */
   requestSingleInstanceLock(): boolean;
   registerScheme(scheme: string): void;
   disableHardwareAcceleration(): void;
   whenReady(): Promise<void>;
-  /** Brings the application to the front, taking the focus from others. */
+  /** Brings the application to the front and gives it the focus. */
   focus(): void;
-  /** Raises `before-quit`; when no listener prevents it, closes the windows and ends the process. */
+  /** Emits `before-quit`. If no listener prevents it, closes the windows and ends the process. */
   quit(): void;
   exit(code: number): void;
-  /** Starts the application again once this instance, with its lock, has gone. */
+  /** Starts the application again once this instance has ended and released its lock. */
   relaunch(): void;
   bounceDock?(type: "critical"): void;
   on(event: "ready" | "activate" | "all-windows-closed" | "quit", listener: () => void): void;
@@ -58,8 +58,8 @@ export interface Preventable {
 export interface ShellWindows {
   open(options: WindowOptions): ShellWindow;
   /**
-   * Tells what every page gets together with its document, so that it draws right at once and asks nothing before:
-   * the classes of its root element, and values for `PageShell.context`. Read at each load of a page.
+   * Sets what every page gets with its document, so that it can draw itself without a request: the classes of its root
+   * element, and the values of `PageShell.context`. `describe` is called at each load of a page.
    */
   describePages(describe: (window: ShellWindow) => { documentClass: string; context: Record<string, unknown> }): void;
   /** Oldest first. */
@@ -77,9 +77,9 @@ export interface WindowOptions {
   minHeight?: number;
   resizable?: boolean;
   backgroundColor: string;
-  /** Keeps size and place between runs under this name. */
+  /** Remembers size and position under this name until the next run. */
   rememberBoundsAs?: string;
-  /** Drawn by the layer at the top of the page, where the system itself shows no menu. */
+  /** Shows the application menu at the top of the page, for systems that don't show one themselves. */
   menuBar?: boolean;
 }
 
@@ -94,43 +94,43 @@ export interface ShellWindow {
   isDestroyed(): boolean;
   isFullScreen(): boolean;
   setFullScreen(on: boolean): void;
-  /** Values not given are kept. */
+  /** Omitted values stay as they are. */
   setBounds(bounds: Partial<{ x: number; y: number; width: number; height: number }>): void;
   moveTop(): void;
   setAlwaysOnTop(on: boolean): void;
-  /** Asks for attention until the window has the focus. */
+  /** Asks for the user's attention until the window gets the focus. */
   flash(on: boolean): void;
   reload(): void;
   openDevTools(at?: { x: number; y: number }): void;
   close(): void;
-  /** To this window's page only. */
+  /** Sends only to this window's page. */
   send(channel: string, ...args: unknown[]): void;
-  /** For arguments that are a JSON text already: that of their list. */
+  /** Like `send`, but takes the list of arguments as JSON. */
   sendJson(channel: string, args: string): void;
   on(event: "close", listener: (event: Preventable) => void): void;
   on(event: "ready-to-show" | "loaded" | "show" | "minimize" | "focus" | "closed", listener: () => void): void;
 }
 
-/** One emitter for the messages of windows and for the main process's own events. */
+/** One emitter for messages from windows and for the main process's own events. */
 export interface MessageBus {
-  /** `event` is null for events that the main process raised itself. */
+  /** `event` is null if the main process emitted the event itself. */
   on(channel: string, listener: (event: SenderEvent | null, ...args: never[]) => void): void;
   once(channel: string, listener: (event: SenderEvent | null, ...args: never[]) => void): void;
   off(channel: string, listener: (...args: never[]) => void): void;
   removeAllListeners(channel: string): void;
-  /** Calls the listeners at once and in order; what one throws reaches the caller. */
+  /** Calls the listeners synchronously and in order. If one throws, the caller gets the error. */
   emit(channel: string, ...args: unknown[]): void;
-  /** For arguments as the JSON text of their list, which is read only when someone listens. */
+  /** Like `emit`, but takes the list of arguments as JSON, which is only parsed if someone listens. */
   emitJson(channel: string, args: string): void;
-  /** Hears of each message of a window for which there is no listener. */
+  /** Called for each message from a window that has no listener. */
   onUnheard(listener: (channel: string, event: SenderEvent, args: unknown[]) => void): void;
-  /** A request that a window makes with `invoke`. */
+  /** Handles the requests that windows make with `invoke`. */
   handle(channel: string, handler: (event: SenderEvent, ...args: never[]) => unknown): void;
 }
 
 export interface SenderEvent {
   readonly window: ShellWindow;
-  /** To the page that sent the message, and to no other. */
+  /** Replies only to the page that sent the message. */
   reply(channel: string, ...args: unknown[]): void;
   /** The answer to a synchronous request. */
   returnValue?: unknown;
@@ -138,7 +138,7 @@ export interface SenderEvent {
 
 export interface ShellDialogs {
   showErrorBox(title: string, content: string): void;
-  /** Without a window the box opens one of its own. */
+  /** Without a window, the box appears in the current one, or in a new one if none is open. */
   showMessageBox(
     window: ShellWindow | null,
     options: MessageBoxOptions,
@@ -160,7 +160,7 @@ export interface MessageBoxOptions {
   detail?: string;
   buttons: string[];
   defaultId?: number;
-  /** The answer when the box is closed without a button. */
+  /** The answer if the user closes the box without pressing a button. */
   cancelId?: number;
   checkboxLabel?: string;
   checkboxChecked?: boolean;
@@ -170,7 +170,7 @@ export interface FileDialogOptions {
   title?: string;
   defaultPath?: string;
   buttonLabel?: string;
-  /** Matched against the end of the name, so that `tar.gz` works. */
+  /** Extensions are compared with the end of the name, so that `tar.gz` works. */
   filters?: { name: string; extensions: string[] }[];
   properties?: ("openFile" | "openDirectory" | "multiSelections" | "createDirectory")[];
 }
@@ -191,45 +191,45 @@ export interface ShellMenus {
   /** Replaces the whole menu; may be called at any time. */
   setApplicationMenu(items: MenuItem[]): void;
   popup(window: ShellWindow, items: MenuItem[], options?: { x?: number; y?: number; onClose?: () => void }): void;
-  /** The menu of a right click in any window, now and later. */
+  /** Sets the menu for right clicks in all windows, including those opened later. */
   setContextMenu(options: { copy: boolean; inspect: boolean }): void;
 }
 
 export interface ShellDesktop {
-  /** `http:` and `https:` addresses only; rejects when the system refuses. */
+  /** Only for `http:` and `https:` addresses. Rejects if the system refuses. */
   openExternal(url: string): Promise<void>;
-  /** Opens a file or folder with its program; rejects on failure. */
+  /** Opens a file or folder with its default program. Rejects on failure. */
   openPath(path: string): Promise<void>;
   showItemInFolder(path: string): void;
   trashItem(path: string): Promise<void>;
 }
 
-/** Encryption with a key that the system's secret store keeps, or else a file that only its owner can read. */
+/** Encrypts with a key from the system's secret store, or else from a file that only its owner can read. */
 export interface ShellSecrets {
   isAvailable(): boolean;
   encrypt(text: string): Buffer;
   decrypt(data: Buffer): string;
 }
 
-/** What a page gets as `window.desktopShell`. */
+/** The API that pages get as `window.desktopShell`. */
 export interface PageShell {
-  /** What `describePages` told when this page was loaded. */
+  /** The values that `describePages` supplied when this page was loaded. */
   readonly context: Readonly<Record<string, unknown>>;
   send(channel: string, ...args: unknown[]): void;
   sendSync(channel: string, ...args: unknown[]): unknown;
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
-  /** Gives back the function that ends the listening. */
+  /** Returns a function that removes the listener. */
   on(channel: string, listener: (event: object, ...args: never[]) => void): () => void;
-  /** To this page's own listeners, as if it had come from the main process. */
+  /** Calls this page's own listeners, as if the message had come from the main process. */
   emit(channel: string, ...args: unknown[]): void;
-  /** An exposed object of the main process; its members answer synchronously, promises arrive as promises. */
+  /** Returns an exposed object of the main process. Its members answer synchronously; promises arrive as promises. */
   remote<T extends object>(name: string): T;
   /** The real path of a dropped or chosen file. */
   getFilePath(file: File): Promise<string>;
   showOpenDialog(options: FileDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>;
   showSaveDialog(options: FileDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
   showErrorBox(title: string, content: string): void;
-  /** Items keep their `click` in the page. */
+  /** The items' `click` runs in the page. */
   popupMenu(items: MenuItem[], options?: { x?: number; y?: number; onClose?: () => void }): void;
   notify(options: { title: string; body: string; silent?: boolean }, onClick?: () => void): void;
   openPath(path: string): void;

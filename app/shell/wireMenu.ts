@@ -3,7 +3,7 @@ import type { MenuItem } from "./shell.ts";
 
 type SystemRole = "close" | "minimize" | "quit";
 
-/** The menu as it is sent to where it is drawn. `register` keeps what an item does and gives its id. */
+/** Converts a menu for sending it to the page. `register` stores what an item does and returns its id. */
 export function toWireMenu(
   items: readonly MenuItem[],
   performRole: (role: SystemRole) => void,

@@ -1,22 +1,22 @@
 <?php
 /**
- * The database tool, signed in to the database of one site. The application runs PHP's own server for it and says by
- * environment variables which site that is.
+ * Opens the database tool, signed in to the database of one site. The application runs PHP's own server for it, with
+ * environment variables that say which site it is.
  *
- * Whoever gets past this page can do anything to the database. So only the browser that the application has opened does:
- * at first by a key that works once, then by a cookie.
+ * Whoever gets past this page can do anything to the database. So only the browser that the application has opened may
+ * do so: first with a key that works once, then with a cookie.
  */
 
-// A page from outside could reach this server if its own name led to this machine.
+// Prevents DNS rebinding, where a page from outside reaches this server through its own domain.
 if ( ! preg_match( '/^(localhost|127\.0\.0\.1):\d+$/D', $_SERVER['HTTP_HOST'] ?? '' ) ) {
 	orvel_refuse();
 }
 
-// Another name for each run of the server, so that a cookie from before means nothing.
+// Each run of the server uses another name, so that old cookies are ignored.
 session_name( 'adminer_' . getenv( 'ADMINER_SESSION_TOKEN' ) );
-// The tab may stay open for days. The application removes the sessions.
+// The tab may stay open for days, so PHP must not delete old sessions. The application removes them.
 ini_set( 'session.gc_probability', '0' );
-// The tool takes up its session again in the middle of a page.
+// The tool resumes its session in the middle of a page, when it is too late for PHP to send headers.
 session_cache_limiter( '' );
 if ( isset( $_GET['key'] ) ) {
 	orvel_sign_in();
@@ -27,11 +27,11 @@ if ( ! isset( $_GET['username'] ) ) {
 	$_GET['username'] = getenv( 'DB_USER' );
 	$_GET['db']       = getenv( 'DB_DATABASE' );
 }
-// With a password here, the tool asks for none. It connects with the real one, which stays out of the session.
+// With a password here, the tool doesn't ask for one. It connects with the real one, which isn't in the session.
 $_SESSION['pwds']['server'][''][ getenv( 'DB_USER' ) ] = '';
-// Else each page would ask the makers of the tool for a newer one.
+// Otherwise each page would ask the tool's website for a newer version.
 $_COOKIE['adminer_version'] = '';
-// Some versions of the tool forget the socket that DB_HOST names.
+// Some versions of the tool ignore the socket in DB_HOST.
 ini_set( 'mysqli.default_socket', ltrim( getenv( 'DB_HOST' ), ':' ) );
 if ( orvel_find_dump() ) {
 	$_POST['webfile'] = true;
@@ -39,24 +39,24 @@ if ( orvel_find_dump() ) {
 
 require __DIR__ . '/adminer.inc';
 
-/** Turns the key into a cookie and leads on to the page without it. */
+/** Exchanges the key for a cookie and redirects to the page without the key. */
 function orvel_sign_in() {
 	if ( ! orvel_take_key( $_GET['key'] ) ) {
 		orvel_refuse();
 	}
-	// Browsers send cookies to whoever listens on this machine, on all ports, but only below their path.
+	// Browsers send a cookie to all ports of this machine, but only below its path. So the path must be hard to guess.
 	$path = '/' . bin2hex( random_bytes( 16 ) ) . '/';
-	// Never one that the browser brings along: somebody else might know it.
+	// Never use the id that the browser sends: somebody else might know it.
 	session_id( session_create_id() );
 	session_start( array( 'cookie_path' => $path, 'cookie_httponly' => true, 'cookie_samesite' => 'Strict' ) );
-	// The tool protects its forms with this number.
+	// The tool protects its forms with this token.
 	$_SESSION['token'] = random_int( 1, PHP_INT_MAX );
 	unset( $_GET['key'] );
 	header( "Location: $path?" . http_build_query( $_GET ), true, 303 );
 	exit;
 }
 
-/** Of each key that the application has issued there is a file, named after its digest. Only one visitor can remove it. */
+/** Each key has a file, named after its digest. The file can only be deleted once, so the key works only once. */
 function orvel_take_key( $key ) {
 	$file = session_save_path() . '/keys/' . hash( 'sha256', is_string( $key ) ? $key : '' );
 	return is_file( $file ) && time() - filemtime( $file ) <= 60 && @unlink( $file );
@@ -80,9 +80,9 @@ function orvel_refuse() {
 }
 
 /**
- * The path of an uploaded dump that the tool can read piece by piece, as it reads files of the server. It holds others in
- * memory and copies the rest after each statement, so that 10 MB with a statement for each row take minutes. These
- * are several files at once, packed ones and those with a mark of their encoding.
+ * Returns the path of an uploaded dump if the tool can read it piece by piece, like a file on the server. The tool
+ * keeps other uploads in memory and copies the rest after each statement, so that 10 MB with a statement for each row
+ * take minutes. That happens with several files at once, compressed files and files with a byte order mark.
  */
 function orvel_find_dump() {
 	$paths = (array) ( $_FILES['sql_file']['tmp_name'] ?? array() );
@@ -93,9 +93,9 @@ function orvel_find_dump() {
 	return preg_match( '/^(\x1F\x8B|\xFE\xFF|\xFF\xFE|\xEF\xBB\xBF)/', $start ) ? '' : $paths[0];
 }
 
-/** The tool asks for it. */
+/** The tool calls this to get its settings. */
 function adminer_object() {
-	// Its version 5 has a namespace.
+	// Version 5 of the tool has a namespace.
 	class_alias( class_exists( 'Adminer\Adminer' ) ? 'Adminer\Adminer' : 'Adminer', 'Orvel_Adminer' );
 
 	return new class() extends Orvel_Adminer {
@@ -113,12 +113,12 @@ function adminer_object() {
 
 		function importServerPath(): string {
 			$dump = orvel_find_dump();
-			// The tool asks again, for a file to offer on the page.
+			// The tool calls this again to look for a file to offer on the page. There is none then.
 			$_FILES = array();
 			return $dump;
 		}
 
-		/** Below the reason why the database can't be reached. */
+		/** Appears below the reason why the database can't be reached. */
 		function loginForm(): void {
 			echo '<p>As soon as the database of this site runs, this page works again.</p>';
 		}

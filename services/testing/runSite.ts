@@ -1,5 +1,5 @@
-// Runs one site on the service packages of a user-data folder, until its input ends. It is a program of its own, so that
-// tests can run it as another user.
+// Runs one site with the service packages of a user-data folder, until its standard input ends. It is a separate
+// program, so that tests can run it as another user.
 import { once } from "node:events";
 import { cpSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
@@ -52,7 +52,7 @@ process.stdin.resume();
 await once(process.stdin, "end");
 await group.stopAll();
 
-/** All that the packages bring, each with free ports. */
+/** Chooses all services that the packages contain, each with free ports. */
 async function chooseServices(loader: AddonLoaderService): Promise<SiteServices> {
   const chosen: SiteServices = {};
   for (const { name, version } of loader.loadAddonsInRepos()) {

@@ -10,7 +10,7 @@ import { findResource } from "../../app/node/findResource.ts";
 
 let shop: TestSite;
 
-/** Gives all that a command writes, and how it ends. */
+/** Returns what a command prints, and its exit code. */
 const wp = async (...args: string[]) => {
   const { command, cwd, env, args: line } = helperWpCli.buildSpawnDescriptor(shop.site, args);
   const { stdout, stderr, code } = await execOutputs(command, line, { cwd, env }).then(
@@ -22,7 +22,7 @@ const wp = async (...args: string[]) => {
 const succeedsWith = (stdout: unknown) => ({ code: 0, stdout, stderr: "" });
 const failsWith = (stderr: unknown) => ({ code: 1, stdout: "", stderr });
 
-/** What the commands say that lead from a folder of files to a site. */
+/** The results of the commands that turn a folder of files into a site. */
 const answers: Record<string, Awaited<ReturnType<typeof wp>>> = {};
 beforeAll(async () => {
   shop = await TestSite.start();
@@ -183,7 +183,7 @@ test("values that are larger than the memory together are replaced, and those wi
   expect(longer.stderr).toContain("1 values of 'wp_users.user_url' stay as they are");
 }, 60_000);
 
-/** Answers in place of WordPress.org. */
+/** Stands in for WordPress.org. */
 const network = `<?php
 add_filter('pre_http_request', function ($answer, $request, $url) {
   $offer = fn($version) => ['response' => 'upgrade', 'current' => $version, 'locale' => 'en_US', 'packages' => ['full' => 'https://x.test/x.zip']];

@@ -6,12 +6,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { randomUUID } from "node:crypto";
 
-/** Stands in for everything that the application asks of other machines. What it has no answer for is not there. */
+/** Stands in for all other machines that the application talks to. Unknown paths return 404. */
 export class OutsideServices {
   /** By path. */
   readonly answers: Record<string, RequestListener> = {};
   readonly address: string;
-  /** Leads an application that is started with it here. */
+  /** An application that is started with this environment uses this server. */
   readonly environment: { ORVEL_ENDPOINTS: string };
   readonly #server: Server;
 

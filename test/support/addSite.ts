@@ -12,7 +12,7 @@ export interface AddedSite {
   services: { name: string; version: string; ports: Record<string, number[]> }[];
 }
 
-/** Lets the application create a site as a script would, and waits for it. A job that fails is a failure here. */
+/** Creates a site through the application, like a script, and waits for it. Throws if the job fails. */
 export async function addSite(orvel: Orvel, name: string, more: object = {}): Promise<AddedSite> {
   const input = {
     name,
@@ -37,7 +37,7 @@ export async function findSite(orvel: Orvel, name: string): Promise<AddedSite> {
   return site;
 }
 
-/** Fails as the job does. */
+/** Waits for a job. Throws if the job fails. */
 export async function jobEnded(orvel: Orvel, id: string): Promise<void> {
   const query = "query ($id: ID!) { job(id: $id) { status error } }";
   for (;;) {

@@ -7,9 +7,9 @@ interface Response<Answer> {
   errors?: { message: string }[];
 }
 
-/** Asks the application the way that scripts do, as soon as it listens. A failure there is one here. */
+/** Sends a query to the application like a script, as soon as it listens. Throws if the query fails. */
 export async function askOrvel<Answer>(orvel: Orvel, query: string, variables: object = {}): Promise<Answer> {
-  // An earlier run may have left its record, which leads nowhere or to another server.
+  // An earlier run may have left its address, where nothing or another server listens now.
   while (!(await send(orvel, "{ _empty }").catch(() => null))?.data) {
     if (orvel.process.exitCode !== null) throw new Error(`It ended before it could be asked:\n${orvel.output}`);
     await delay(20);

@@ -1,7 +1,7 @@
 import { type Browser, chromium } from "playwright-core";
 import { findBrowser } from "../../app/shell/main/findBrowser.ts";
 
-/** The installed browser, without a screen. */
+/** Starts the installed browser without a screen. */
 export function launchBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: findBrowser() ?? "chromium", args: ["--disable-gpu", "--disable-quic"] });
 }

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { type AddedSite, findSite } from "./addSite.ts";
 import type { Orvel } from "./startOrvel.ts";
 
-/** Asks for a copy as the main window does, and waits for it. An error box is a failure here, and has to be answered. */
+/** Requests a copy like the main window and waits for it. Throws on an error box, which needs a prepared answer. */
 export async function cloneSite(
   orvel: Orvel,
   mainWindow: Page,

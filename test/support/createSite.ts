@@ -8,7 +8,7 @@ const packagesPath = fileURLToPath(new URL("../../extraResources/vuzereror-servi
 
 const roles = { apache: "http", nginx: "http", php: "php", mariadb: "db" } as Record<string, "http" | "php" | "db">;
 
-/** Makes a site with an empty database out of the packages that ship, without the application's help. */
+/** Creates a site with an empty database from the packages that ship, without using the application. */
 export async function createSite(orvel: Orvel, id: string, pages: Record<string, string>): Promise<SiteJSON> {
   const site: SiteJSON = {
     id,

@@ -8,10 +8,10 @@ import type { OutsideServices } from "./OutsideServices.ts";
 
 const packagesPath = join(import.meta.dirname, "..", "..", "extraResources", "vuzereror-services");
 
-/** Whether the archive of a version's programs comes, lacks the server, is not where the catalogue says, or never ends. */
+/** Whether the archive with a version's programs is complete, lacks the server, doesn't exist, or never ends. */
 type Delivery = "whole" | "broken" | "missing" | "endless";
 
-/** Puts the PHP that ships into the catalogue under other versions, which are given with their build numbers. */
+/** Adds the PHP that ships to the catalogue under other versions, which include their build numbers. */
 export async function offerPhp(
   { address, answers }: OutsideServices,
   versions: Record<string, Delivery>,

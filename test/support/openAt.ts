@@ -7,8 +7,8 @@ export interface Page {
 }
 
 /**
- * Asks a web server of this machine for a page, as a browser does that finds the domain there. A form is sent like that
- * of a page.
+ * Requests a page from a web server on this machine, like a browser that finds the domain there. `form` is sent like an
+ * HTML form.
  */
 export async function openAt(port: number, url: string, form?: Record<string, string>): Promise<Page> {
   const { host, pathname, search } = new URL(url);

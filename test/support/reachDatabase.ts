@@ -8,7 +8,7 @@ import { Site } from "../../app/shared/models/Site.ts";
 import type { SiteJSON } from "../../app/shared/types/SiteJSON.ts";
 import type { Orvel } from "./startOrvel.ts";
 
-/** Works on the database of a running site in this process, with the application's own services. */
+/** Gives this process access to the database of a running site, through the application's own services. */
 export async function reachDatabase({ userDataPath }: Orvel, record: SiteJSON) {
   const packagesPath = join(userDataPath, "vuzereror-services");
   const packageName = (await readdir(packagesPath)).find((name) => name.startsWith("mariadb-"))!;

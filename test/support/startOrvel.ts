@@ -11,7 +11,7 @@ import { findFreePorts } from "./findFreePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
 
-/** Tests that need an outside service bring their own. Nothing listens here. */
+/** Nothing listens here. Tests that need an outside service provide their own. */
 const unreachable = Object.fromEntries(
   [
     "errorReports",
@@ -30,7 +30,7 @@ export interface ShellAct {
   args: unknown[];
 }
 
-/** The real application with an empty home of its own, its windows offered as addresses. */
+/** The real application with its own empty home. It prints the addresses of its windows instead of opening them. */
 export class Orvel {
   readonly home: string;
   readonly process: ChildProcess;
@@ -47,7 +47,7 @@ export class Orvel {
     });
   }
 
-  /** A home from an earlier run starts the application as its user finds it the next day. */
+  /** With the `home` of an earlier run, the application finds everything as it left it. */
   static async start(options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[] } = {}) {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
@@ -66,7 +66,7 @@ export class Orvel {
         ORVEL_ENDPOINTS: join(home, "endpoints.json"),
         ORVEL_HOSTS_FILE: join(home, "hosts"),
         ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
-        // Other tests start sites at the same time. Above lie the ports that systems give away themselves.
+        // Other tests start sites at the same time, so the range is random. Higher ports are those that systems assign.
         ORVEL_FIRST_SITE_PORT: String(randomInt(230, 320) * 100),
         PATH: join(home, "bin") + delimiter + process.env.PATH,
         ...options.environment,
@@ -80,7 +80,7 @@ export class Orvel {
     return join(this.home, "Orvel");
   }
 
-  /** The address of the next window that was opened. Each serves one page. */
+  /** Returns the address of the next window that was opened. Each address works for one page. */
   async nextWindow(): Promise<string> {
     for (let waitedMs = 0; this.#addresses.length === 0; waitedMs += 20) {
       if (waitedMs > 15_000 || this.process.exitCode !== null) throw new Error(`No window was opened:\n${this.output}`);
@@ -100,7 +100,7 @@ export class Orvel {
     return JSON.parse(await readFile(join(this.userDataPath, `${name}.json`), "utf8"));
   }
 
-  /** What the desktop would have shown, oldest first. */
+  /** Returns what the desktop would have shown, oldest first. */
   async acts(): Promise<ShellAct[]> {
     const text = await readFile(join(this.home, "acts.jsonl"), "utf8").catch(() => "");
     return text
@@ -118,9 +118,9 @@ export class Orvel {
     return this.process.exitCode;
   }
 
-  /** Ends what still runs and removes the home. */
+  /** Ends everything that is still running and removes the home. */
   async [Symbol.asyncDispose](): Promise<void> {
-    // In peace, so that it ends its servers too.
+    // On SIGTERM, the application ends its servers too.
     this.process.kill("SIGTERM");
     const impatience = setTimeout(() => this.process.kill("SIGKILL"), 10_000);
     await this.ended();
@@ -130,7 +130,7 @@ export class Orvel {
   }
 }
 
-/** A database that is told to end while it starts never does. */
+/** Kills the servers that are left: a database that is told to end while it is starting never does. */
 async function endServersOf(home: string): Promise<void> {
   for (const pid of await readdir("/proc").catch(() => [])) {
     const program = await readlink(join("/proc", pid, "exe")).catch(() => "");
@@ -138,7 +138,7 @@ async function endServersOf(home: string): Promise<void> {
     try {
       process.kill(Number(pid), "SIGKILL");
     } catch {
-      // It has just ended by itself.
+      // The process has just ended by itself.
     }
   }
 }
@@ -147,7 +147,7 @@ async function fillHome(home: string): Promise<void> {
   await writeFile(join(home, "answers.json"), "[]");
   await writeFile(join(home, "hosts"), "127.0.0.1 localhost\n");
   await writeFile(join(home, "endpoints.json"), JSON.stringify(unreachable));
-  // Nothing in this home needs an administrator, so nobody is asked for a password.
+  // Nothing in this home needs an administrator, so this replacement doesn't ask for a password.
   await mkdir(join(home, "bin"));
   await writeFile(join(home, "bin", "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
 }

@@ -9,15 +9,15 @@ import { keepToLimits, type Bounds, type Placement } from "./placement.ts";
 import { PreventableEvent } from "./PreventableEvent.ts";
 import { Questions } from "./Questions.ts";
 
-// Long enough for a page that loads again on a busy computer.
+// A page that reloads on a busy computer must be able to reconnect within these times.
 const ABSENCE_MS = 4000;
 const LOADING_MS = 15_000;
 
-/** What a window needs of those who keep it. */
+/** What a window needs from the class that manages it. */
 export interface WindowKeeper {
-  /** Brings the window on the screen. Null where a person or a test opens its address instead. */
+  /** Shows the window on the screen. Returns null if a user or a test opens the window's address instead. */
   present(window: AppWindow): Promise<BrowserWindow | null>;
-  /** Tells how to reach the window when the browser can't show it. */
+  /** Prints the window's address for the user when the browser can't show the window. */
   tellAddress(window: AppWindow, problem: string): void;
   savePlacement(window: AppWindow): void;
   onMessage(window: AppWindow, page: Page, message: FromPage): void;
@@ -28,21 +28,21 @@ export interface WindowKeeper {
 export class AppWindow implements ShellWindow, PageListener, BrowserWindowListener {
   readonly id: number;
   readonly options: WindowOptions;
-  /** Where its pages lie. A browser sends a cookie to all ports of a host, so nobody may guess the cookie's path. */
+  /** The path of the window's pages. Browsers send a cookie to all ports of a host, so it must be hard to guess. */
   readonly place = randomBytes(16).toString("hex");
-  /** Every request of the window's pages carries it. */
+  /** The cookie value that every request of the window's pages must carry. */
   readonly secret = randomBytes(32).toString("base64url");
   readonly questions = new Questions((message) => this.tell(message));
   placement: Placement;
   readonly #keeper: WindowKeeper;
   readonly #events = new EventEmitter();
-  /** Told to the browser, or to whoever opens its address. */
+  /** The window was passed to the browser, or its address was printed. */
   #isPresented = false;
   #opening: Promise<void> = Promise.resolve();
   #surface: BrowserWindow | null = null;
-  /** Null as long as no page is connected, and when the last one has gone. */
+  /** Null until a page has connected, and again after the browser window is gone. */
   #page: Page | null = null;
-  /** Loading, or awaited. */
+  /** The page that is loading or expected next. */
   #nextPage: Page | null;
   #lastPageId = 0;
   #absence: NodeJS.Timeout | undefined;
@@ -90,12 +90,12 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     return this.#page?.isConnected === true;
   }
 
-  /** Settled once the window's page may be shown: a window still gets its size while the browser opens it. */
+  /** Resolves when the window is placed. Its page loads only then, so that it isn't drawn in the wrong size. */
   get whenOpened(): Promise<void> {
     return this.#opening;
   }
 
-  /** Opens the window again when its browser has gone, and restores it when it is minimised. */
+  /** Reopens the window if its browser is gone, and restores it if it is minimised. */
   appear(): void {
     this.open();
     this.restore();
@@ -108,7 +108,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#emit("show");
   }
 
-  /** The browser can't hide a window, so it is minimised. */
+  /** The browser can't hide a window, so this minimises it. */
   hide(): void {
     this.#isShown = false;
     this.#isMinimized = true;
@@ -148,7 +148,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#surface?.bringToFront();
   }
 
-  /** The browser keeps no window above others, so it only comes forward now. */
+  /** The browser can't keep a window above others, so this only brings it to the front once. */
   setAlwaysOnTop(on: boolean): void {
     if (on) this.moveTop();
   }
@@ -169,7 +169,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     if (!this.#isDestroyed && this.#askToClose()) this.destroy();
   }
 
-  /** Closes the window without asking. */
+  /** Closes the window without emitting `close`, so nobody can prevent it. */
   destroy(): void {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;
@@ -221,7 +221,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     );
   }
 
-  /** Each load of the document is a page of its own. */
+  /** Every load of the document gets its own `Page`. */
   startPage(): Page {
     if (!this.#nextPage || this.#nextPage.isServed || !this.#nextPage.isComplete) {
       this.#nextPage = this.#createPage();
@@ -258,7 +258,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     if (page === this.#page && !this.#isDestroyed) this.#watchAbsence(ABSENCE_MS);
   }
 
-  /** What the page tells of itself, at each change. */
+  /** Called whenever the page reports a change of its state. */
   report({ isLoaded, isFocused, isVisible }: PageState): void {
     const hasLoaded = isLoaded && !this.#isLoaded;
     const hasGotFocus = isFocused && !this.#isFocused;
@@ -286,7 +286,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#surface = null;
     this.#isPresented = false;
     if (this.#isDestroyed) return;
-    // What is said from now on waits for the page that comes next.
+    // Messages sent from now on wait for the next page.
     this.#page?.end("replaced");
     this.#page = null;
     this.#isFocused = false;
@@ -296,7 +296,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     else this.open();
   }
 
-  /** Without a browser of ours, a page that stays away is the only sign that its user closed it. */
+  /** Without a browser window of our own, a page that stays disconnected is the only sign that the user closed it. */
   #watchAbsence(patienceMs: number): void {
     if (this.#surface) return;
     clearTimeout(this.#absence);
@@ -315,9 +315,9 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     if (hasChanged) this.#emit("minimize");
   }
 
-  /** The page vanishes when its window is minimised, but also when another one covers it. */
+  /** Reads the window's state from the browser. A page that became invisible may be minimised or just covered. */
   async #look(hasVanished = false): Promise<void> {
-    // A window that goes meanwhile has no place any more.
+    // This fails if the window closes in the meantime.
     const seen = await this.#surface?.look().catch(() => null);
     if (!seen) return;
     if (hasVanished) this.#setMinimized(seen.state === "minimized");
@@ -328,7 +328,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
       this.placement = { ...allowed, isMaximized: false };
     }
     if (seen.state === "maximized") this.placement = { ...this.placement, isMaximized: true };
-    // A full disk must not keep the window open.
+    // Saving fails if the disk is full. The window must still be able to close.
     callListener(() => this.#keeper.savePlacement(this));
   }
 
@@ -340,7 +340,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     return new Page(++this.#lastPageId, this);
   }
 
-  /** A listener's failure is its own: it neither keeps a window open nor ends its connection. */
+  /** A listener that throws must neither keep a window open nor end its connection. */
   #emit(event: string, ...args: unknown[]): void {
     callListener(() => this.#events.emit(event, ...args));
   }

@@ -10,13 +10,13 @@ import { registerScheme } from "./registerScheme.ts";
 import { getUserFolder } from "./userFolders.ts";
 import type { Windows } from "./Windows.ts";
 
-/** Tells a process that the one which started it is about to end. */
+/** Environment variable that tells a relaunched process to wait until the old one has ended. */
 const RELAUNCHED = "ORVEL_RELAUNCHED";
 const WAIT_FOR_LAST_RUN_MS = 30_000;
 
 interface Collaborators {
   server: PageServer;
-  /** Null when no window is opened by this process. */
+  /** Null when this process doesn't open windows itself. */
   browser: Browser | null;
   windows: Windows;
 }
@@ -35,7 +35,7 @@ export class Application implements ShellApp {
   readonly #collaborators: Collaborators;
   readonly #events = new EventEmitter();
   readonly #lock: InstanceLock;
-  /** Starts of further instances before anyone listened. */
+  /** Arguments of second instances that started before anyone listened for them. */
   #unheard: string[][] = [];
   #ready: Promise<void> | null = null;
   #willRelaunch = false;
@@ -56,7 +56,7 @@ export class Application implements ShellApp {
     const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
     delete process.env[RELAUNCHED];
     if (!this.#lock.take(JSON.stringify(process.argv), patienceMs)) return false;
-    // The browser takes its time: it starts while the application still loads.
+    // The browser takes a while to start, so it starts while the application is still loading.
     void this.whenReady();
     return true;
   }
@@ -122,9 +122,9 @@ export class Application implements ShellApp {
   }
 
   async #start(): Promise<void> {
-    // A second interrupt ends the process at once.
+    // Only `once`, so that a second signal ends the process immediately.
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.quit());
-    // A browser that can't start is told with the first window.
+    // If the browser can't start, the first window reports it.
     this.#collaborators.browser?.start().catch(() => undefined);
     await this.#collaborators.server.listen();
   }

@@ -22,7 +22,7 @@ interface BrowserMessage {
 }
 
 export interface BrowserEvent {
-  /** As the browser names it, or `ended` when the browser is gone with all its windows. */
+  /** The protocol's name of the event, or `ended` when the browser and all its windows are gone. */
   method: string;
   params: Record<string, unknown>;
 }
@@ -36,24 +36,24 @@ interface TargetInfo {
 }
 
 /**
- * The installed browser as one process that shows all windows of the application. It is steered through a pipe, and
- * ends by itself when the pipe closes, also when this process was killed.
+ * Runs the installed browser as one process that shows all windows of the application. We control it through a pipe.
+ * The browser exits by itself when the pipe closes, even if this process was killed.
  */
 export class Browser {
   readonly #profilePath: string;
   readonly #name: string;
   #hasHardwareAcceleration = true;
   #process: ChildProcess | null = null;
-  /** Of the process that runs or will run. */
+  /** The start of the current browser process; null if none is running or starting. */
   #start: Promise<void> | null = null;
   #isRunning = false;
   #lastId = 0;
   readonly #commands = new Map<number, { resolve: (result: unknown) => void; reject: (error: Error) => void }>();
-  /** By target. */
+  /** By target id. */
   readonly #listeners = new Map<string, BrowserListener>();
-  /** The target of each session. */
+  /** The target id of each session id. */
   readonly #sessions = new Map<string, string>();
-  /** By address. */
+  /** Windows that are being opened, by address. */
   readonly #awaitedWindows = new Map<string, (targetId: string) => void>();
 
   constructor(profilePath: string, name: string) {
@@ -61,19 +61,19 @@ export class Browser {
     this.#name = name;
   }
 
-  /** Started without a window, it stays until it is stopped, whether windows are open or not. */
+  /** Starts the browser without a window. It keeps running until it is stopped, whether windows are open or not. */
   start(): Promise<void> {
     return this.#start ?? this.#startBy(this.#launch());
   }
 
-  /** To be said before the first window opens: a browser that runs already is started anew. */
+  /** Call this before the first window opens: it restarts a browser that is already running. */
   disableHardwareAcceleration(): void {
     this.#hasHardwareAcceleration = false;
     if (!this.#start) return;
     const restart = async (last: Promise<void>) => {
       await last.catch(() => undefined);
       this.#isRunning = false;
-      // Asked to end by a signal, the browser would put questions about its pages to its user.
+      // Closing the pipe ends the browser. On a signal, it would first ask the user about the open pages.
       this.#process?.stdio[3]?.destroy();
       await this.#launch();
     };
@@ -91,8 +91,8 @@ export class Browser {
   }
 
   /**
-   * Opens a window without the browser's own controls and gives its target. Other users of this machine can read the
-   * address.
+   * Opens a window without the browser's own controls and returns its target id. Other users of this machine can read
+   * the address, so it must not contain secrets.
    */
   async openWindow(address: string): Promise<string> {
     await this.start();
@@ -102,7 +102,7 @@ export class Browser {
     try {
       const args = [...this.#listSwitches(), `--app=${address}`];
       if (!(await openInRunningBrowser(this.#profilePath, args))) {
-        // A second start with the same profile hands the address to the running browser and ends.
+        // A second browser process with the same profile passes the address to the running browser and exits.
         this.#spawn(args, "ignore").on("error", reject);
       }
       return await promise;
@@ -112,7 +112,7 @@ export class Browser {
     }
   }
 
-  /** To all that the browser tells of a target. */
+  /** Calls `listener` for every event of the target. */
   listen(targetId: string, listener: BrowserListener): void {
     this.#listeners.set(targetId, listener);
   }
@@ -142,7 +142,7 @@ export class Browser {
         this.#isRunning = true;
         return;
       } catch (error) {
-        // The browser of a run that just ended may still be there: it takes over the start, and this process ends well.
+        // The browser of the last run may still be ending. It takes over this start, and our process exits with 0.
         const isTakenOver = child.exitCode === 0 && Date.now() < deadline;
         if (!isTakenOver) throw error;
         await wait(RETRY_MS);
@@ -158,7 +158,7 @@ export class Browser {
     }
     return spawn(program, args, {
       stdio: ["ignore", "ignore", "ignore", pipe, pipe],
-      // In a group of its own, an interrupt in the terminal reaches the application alone, which may ask before it quits.
+      // In its own process group, the browser doesn't get Ctrl+C. The application does, and may ask before it quits.
       detached: process.platform !== "win32",
     });
   }
@@ -175,10 +175,10 @@ export class Browser {
       "--disable-quic",
       "--disable-features=Translate,MediaRouter",
       "--hide-crash-restore-bubble",
-      // Without these the browser asks for the user's keyring, where it keeps nothing of ours.
+      // Without these, the browser asks the user to unlock their keyring, although it keeps nothing of ours there.
       "--password-store=basic",
       "--use-mock-keychain",
-      // The browser refuses to run as root with its sandbox, and warns in each window without it unless it is a test.
+      // As root, the browser only runs without its sandbox. `--test-type` hides its warning about that in each window.
       ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
       ...(this.#hasHardwareAcceleration ? [] : ["--disable-gpu"]),
     ];
@@ -193,7 +193,7 @@ export class Browser {
       rest = messages.pop() ?? "";
       for (const message of messages) this.#receive(JSON.parse(message) as BrowserMessage);
     });
-    // The end of the process tells all that a broken pipe would.
+    // Broken pipes need no handling: the `exit` event reports the end of the process.
     for (const stream of [input, output]) stream.on("error", () => undefined);
     const end = (reason: string) => {
       if (this.#process === child) this.#end(reason);
@@ -223,7 +223,7 @@ export class Browser {
   #meet({ targetId, type, url }: TargetInfo, isNew: boolean): void {
     const meet = this.#awaitedWindows.get(url);
     if (meet) meet(targetId);
-    // Pages that nobody of ours opened, such as a new tab by a shortcut of the browser, have no place here.
+    // Close pages that we didn't open, such as a new tab from one of the browser's shortcuts.
     else if (isNew && type === "page" && url) this.command("Target.closeTarget", { targetId }).catch(() => undefined);
   }
 
@@ -243,15 +243,15 @@ export class Browser {
   }
 
   /**
-   * The browser marks its profile with this machine's name, and takes the mark of another name for another machine's
-   * browser. Only this application uses the profile, so such a mark is older than the machine's name.
+   * The browser marks its profile with this machine's name. If the machine was renamed since, the browser thinks that
+   * another machine is using the profile. Only this application uses it, so a mark with another name is outdated.
    */
   #dropForeignLock(): void {
     const lock = join(this.#profilePath, "SingletonLock");
     try {
       if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
     } catch {
-      // No lock is the usual case.
+      // Usually there is no lock.
     }
   }
 }

@@ -20,7 +20,7 @@ afterAll(async () => {
   await rm(pagesPath, { recursive: true });
 });
 
-/** A browser that can also be reached the way tests reach one. */
+/** Wraps the browser so that it also opens a debugging port, which the test connects to. */
 function createOpenBrowser(): string {
   const path = join(createTemporaryFolder(), "browser");
   writeFileSync(path, `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`, { mode: 0o755 });
@@ -65,12 +65,12 @@ async function findPage(userDataPath: string): Promise<Page> {
     { timeout: 10_000 },
   );
   onTestFinished(() => browser.close());
-  // Without a listener the test's own connection would answer the browser's question.
+  // Without a listener, the test's own connection would answer the browser's question.
   browser.contexts()[0]?.on("dialog", () => undefined);
   return await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], { timeout: 10_000 });
 }
 
-/** The browser marks its profile with its process as long as it runs. */
+/** While the browser runs, a link in its profile contains its process id. */
 function findBrowserProcess(userDataPath: string): number | null {
   try {
     return Number(readlinkSync(join(userDataPath, "browser/SingletonLock")).split("-").at(-1));
@@ -96,7 +96,7 @@ test("a window is asked before its user closes it, and keeps its page when it st
   await page.reload();
   expect(await page.title()).toBe("Test");
 
-  // Gone without a question, as after a crash, it opens again.
+  // If the page goes without a question, as after a crash, the window opens again.
   await page.close();
   await waitForEvents(application, ["ready-to-show", "close", "close"]);
   const again = await findPage(userDataPath);
@@ -139,7 +139,7 @@ test("a window tells the paths of chosen files, and stands where it stood", asyn
   const bounds = { main: { x: 30, y: 40, width: 640, height: 500, isMaximized: false } };
   await expect.poll(() => existsSync(placementPath) && JSON.parse(readFileSync(placementPath, "utf8"))).toEqual(bounds);
 
-  // The browser of the killed application is still ending when the next one starts.
+  // The browser of the killed application is still shutting down when the next one starts.
   await application.kill();
   const next = await start(userDataPath);
   await openWindow(next);

@@ -5,24 +5,24 @@ import { fitToScreens, type Bounds, type Placement, type Screen } from "./placem
 export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 export interface BrowserWindowListener {
-  /** Asked before the window goes, as long as its page can still be kept. */
+  /** Called before the window closes, while its page can still be kept. */
   mayClose(): Promise<boolean>;
-  /** The window is gone; with a reason when the whole browser is. */
+  /** The window is gone. `browserFailure` says why if the whole browser has ended. */
   onGone(browserFailure: string | null): void;
 }
 
-// Makes the browser ask before it closes the page. The question comes here, and the user doesn't see it.
+// Makes the browser ask before it closes the page. We answer that question; the user never sees it.
 const ASK_BEFORE_CLOSING = `addEventListener("beforeunload", (event) => event.preventDefault());`;
 
-/** One window of the browser, steered through the debugging protocol. */
+/** One window of the browser, controlled through the debugging protocol. */
 export class BrowserWindow {
   readonly #browser: Browser;
   readonly #listener: BrowserWindowListener;
   readonly #targetId: string;
   readonly #windowId: number;
-  /** The page's process answers late, and its page doesn't wait for that. */
+  /** Kept as a promise: attaching takes a while, and the page must not wait for it. */
   readonly #session: Promise<string>;
-  /** A page is also left when it loads again, which is no reason to ask. */
+  /** The browser also asks before a page reloads. Then there is no need to ask the application. */
   #isLoading = false;
 
   private constructor(browser: Browser, listener: BrowserWindowListener, targetId: string, windowId: number) {
@@ -35,7 +35,7 @@ export class BrowserWindow {
     this.#session.catch(() => undefined);
   }
 
-  /** Done when the window stands in its place. */
+  /** Opens the window and moves it to its place. */
   static async open(
     browser: Browser,
     address: string,
@@ -44,7 +44,7 @@ export class BrowserWindow {
   ): Promise<BrowserWindow> {
     const [targetId, { screenInfos }] = await Promise.all([
       browser.openWindow(address),
-      // Older browsers don't know their screens.
+      // Older browsers don't have this command.
       browser.command<{ screenInfos: Screen[] }>("Emulation.getScreenInfos").catch(() => ({ screenInfos: [] })),
     ]);
     const { windowId } = await browser.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
@@ -84,7 +84,7 @@ export class BrowserWindow {
     return path;
   }
 
-  /** Without a question. */
+  /** Closes the window without asking. */
   close(): void {
     this.#browser.unlisten(this.#targetId);
     this.#browser.command("Target.closeTarget", { targetId: this.#targetId }).catch(() => undefined);
@@ -96,7 +96,7 @@ export class BrowserWindow {
     const send = (method: string, params?: object) => this.#browser.command(method, params, sessionId);
     await Promise.all([
       send("Page.enable"),
-      // For the pages to come, and for one that is there already.
+      // The first is for pages that load later, the second for a page that is already there.
       send("Page.addScriptToEvaluateOnNewDocument", { source: ASK_BEFORE_CLOSING }),
       send("Runtime.evaluate", { expression: ASK_BEFORE_CLOSING, userGesture: true }),
     ]);
@@ -104,7 +104,7 @@ export class BrowserWindow {
   }
 
   #hear({ method, params }: BrowserEvent): void {
-    // Frames within the page load on their own.
+    // Frames within the page send these events too.
     const isOwnFrame = params.frameId === this.#targetId;
     switch (method) {
       case "Page.frameStartedNavigating":
@@ -116,7 +116,7 @@ export class BrowserWindow {
         if (isOwnFrame) this.#isLoading = false;
         break;
       case "Page.domContentEventFired":
-        // The browser asks only for pages that their user has used; one just opened counts as well.
+        // The browser only asks for pages that the user has used. This makes a newly opened page count as used.
         this.#tell("Runtime.evaluate", { expression: "0", userGesture: true });
         break;
       case "Page.javascriptDialogOpening":
@@ -145,7 +145,7 @@ export class BrowserWindow {
     return await this.#browser.command<Result>(method, params, await this.#session);
   }
 
-  /** A window that is closing meanwhile refuses; its end is told by an event. */
+  /** Errors are ignored: a window that is closing refuses commands, and an event reports its end. */
   #tell(method: string, params?: object): void {
     this.#command(method, params).catch(() => undefined);
   }

@@ -17,7 +17,7 @@ describe.runIf(process.platform === "linux")("an address for the browser", () =>
     application = await startApplication({ env: { PATH: `${folder}:${process.env.PATH}` } });
   });
 
-  /** Gives the command line that everyone on this machine could read. */
+  /** Returns the arguments of `xdg-open`, which every user of this machine could read. */
   async function open(address: string, exitCode = 0): Promise<string> {
     const script = `#!/bin/sh\nprintf %s "$*" > '${folder}/words'\nexit ${exitCode}\n`;
     writeFileSync(join(folder, "xdg-open"), script, { mode: 0o755 });
@@ -31,7 +31,7 @@ describe.runIf(process.platform === "linux")("an address for the browser", () =>
     expect(shown).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/\w+$/);
     const answer = await fetch(shown, { redirect: "manual" });
     expect([answer.status, answer.headers.get("location")]).toEqual([303, withKey]);
-    // A page in the browser can try all ports.
+    // Any page in the browser can try all ports, so the port alone must not be enough.
     expect((await fetch(new URL("/", shown), { redirect: "manual" })).status).toBe(403);
   });
 

@@ -18,7 +18,7 @@ export class Desktop implements ShellDesktop {
     const { protocol, href, search } = new URL(url);
     if (protocol !== "http:" && protocol !== "https:")
       throw new Error(`Only web addresses are opened, not ${protocol}`);
-    // Keys stand in the query. Only on Linux can programs of other users be told from ours.
+    // Keys are in the query. Only on Linux can we tell other users' programs from our own.
     const isHidden = process.platform === "linux" && search !== "";
     await this.#shellLog.perform("openExternal", [url], async () => open(isHidden ? await hideAddress(href) : href));
   }
@@ -43,7 +43,7 @@ export class Desktop implements ShellDesktop {
   }
 }
 
-/** `target` is a web address or an absolute path, so that no program takes it for an option. */
+/** `target` must be a web address or an absolute path, so that no program takes it for an option. */
 async function open(target: string): Promise<void> {
   if (process.platform === "darwin") await runProgram("open", [target]);
   else if (process.platform === "win32") {
@@ -55,13 +55,13 @@ async function open(target: string): Promise<void> {
 
 async function showInFolder(path: string): Promise<void> {
   if (process.platform === "darwin") await runProgram("open", ["-R", path]);
-  // The explorer reports a failure whatever happens.
+  // The explorer reports a failure even when it succeeded.
   else if (process.platform === "win32") await runProgram("explorer", [`/select,${path}`]).catch(() => undefined);
   else {
     const manager = "org.freedesktop.FileManager1";
     const place = ["--session", "--dest", manager, "--object-path", "/org/freedesktop/FileManager1"];
     const items = JSON.stringify([pathToFileURL(path).href]);
-    // Not every file manager can point at an item.
+    // Not every file manager can select an item. Then just open its folder.
     await runProgram("gdbus", ["call", ...place, "--method", `${manager}.ShowItems`, items, ""]).catch(() =>
       open(dirname(path)),
     );

@@ -87,7 +87,7 @@ test("dialogs come one after the other, outlive their page, and are cancelled wi
   await page.reload();
   await page.getByText("Second?").waitFor();
   await application.run((_shell, kept) => kept.window.close());
-  // Closing a window is no consent.
+  // Closing the window must not count as a yes.
   expect(await application.run((_shell, kept) => kept.answers)).toEqual([0, 1, 1]);
 });
 

@@ -8,7 +8,7 @@ import type { Windows } from "./Windows.ts";
 
 type DialogName = "errorBox" | "messageBox" | "openDialog" | "saveDialog";
 
-/** Of the windows that show nothing but a dialog. */
+/** Sizes of windows that are opened only for a dialog. */
 const sizes: Record<DialogName, { width: number; height: number }> = {
   errorBox: { width: 520, height: 320 },
   messageBox: { width: 520, height: 320 },
@@ -48,7 +48,7 @@ export class Dialogs implements ShellDialogs {
     return answer?.filePath ? { canceled: false, filePath: toAbsolute(answer.filePath) } : { canceled: true };
   }
 
-  /** Undefined when the window closed before it was answered. */
+  /** Returns undefined if the window closed before the user answered. */
   #ask<Name extends DialogName>(
     name: Name,
     window: ShellWindow | null,
@@ -58,7 +58,7 @@ export class Dialogs implements ShellDialogs {
     return this.#shellLog.perform(name, args, async () => {
       const given = window?.isDestroyed() ? null : (window as AppWindow | null);
       const asked = given ?? this.#windows.findCurrent() ?? this.#windows.openDialogWindow(title, sizes[name]);
-      // Nobody sees a question in a minimised window.
+      // The user can't see a question in a minimised window.
       asked.appear();
       try {
         return await asked.questions.ask(name, args);

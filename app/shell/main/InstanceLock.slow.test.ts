@@ -49,7 +49,7 @@ test("an application that relaunches itself ends first, and the next one has the
   await application.run(({ app }) => {
     app.relaunch();
     app.on("before-quit", () => {
-      // Others may still be at work when the next one is on its way.
+      // Other exit handlers may still be running when the next process has already started.
       const until = Date.now() + 200;
       process.once("exit", () => {
         while (Date.now() < until);

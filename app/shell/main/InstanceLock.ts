@@ -9,19 +9,19 @@ import { Worker } from "node:worker_threads";
 const WAIT_FOR_HOLDER_MS = 5000;
 const RETRY_MS = 50;
 const MAX_MESSAGE_LENGTH = 1_000_000;
-// Systems cut the paths of sockets off at 104 to 108 bytes.
+// Operating systems limit the paths of sockets to between 104 and 108 bytes.
 const MAX_SOCKET_PATH_BYTES = 100;
 const SQLITE_BUSY = 5;
 
 /**
- * Lets one process at a time have a user-data folder. Others hand a text over to the one that has it.
+ * Makes sure that only one process at a time uses a user-data folder. Other processes send their text to that one.
  *
- * The lock is that of an empty database: the operating system gives it to one process and takes it back when that
- * process ends, however it ends.
+ * The lock is an exclusive lock on an empty database. The operating system releases it when the process ends, however
+ * it ends.
  */
 export class InstanceLock {
   readonly #lockPath: string;
-  /** Says where the holder listens. */
+  /** This file contains the path of the holder's socket. */
   readonly #placePath: string;
   readonly #onText: (text: string) => void;
   #database: DatabaseSync | null = null;
@@ -32,7 +32,7 @@ export class InstanceLock {
     this.#onText = onText;
   }
 
-  /** Without the lock, `text` has been handed to its holder. `patienceMs` is for a holder that is about to end. */
+  /** If another process keeps the lock for longer than `patienceMs`, sends it `text` and returns false. */
   take(text: string, patienceMs = 0): boolean {
     mkdirSync(dirname(this.#lockPath), { recursive: true, mode: 0o700 });
     const deadline = Date.now() + WAIT_FOR_HOLDER_MS;
@@ -41,7 +41,7 @@ export class InstanceLock {
         this.#listen();
         return true;
       }
-      // A holder that has only just begun, or ends right now, doesn't listen.
+      // A holder that has only just started, or is about to end, doesn't listen.
       if (this.#handOver(text)) return false;
       sleep(RETRY_MS);
     } while (Date.now() < deadline);
@@ -74,7 +74,7 @@ export class InstanceLock {
     process.once("exit", () => this.#removeSocket());
   }
 
-  /** A place that no other user can take. */
+  /** Returns a path that no other user can occupy. */
   #choosePlace(): string {
     if (process.platform === "win32") return `\\\\.\\pipe\\${crypto.randomUUID()}`;
     const place = join(dirname(this.#lockPath), "instance.socket");
@@ -90,7 +90,7 @@ export class InstanceLock {
     try {
       rmdirSync(dirname(place));
     } catch {
-      // The system has cleaned up before.
+      // The system may have removed the folder already.
     }
   }
 
@@ -105,7 +105,7 @@ export class InstanceLock {
     socket.on("error", () => undefined);
   }
 
-  /** A thread sends, so that this one can wait: the caller ends the process next. */
+  /** Sends from a worker thread, so that this thread can block until it is done: the caller exits right afterwards. */
   #handOver(text: string): boolean {
     const place = this.#readPlace();
     if (!place) return false;

@@ -5,7 +5,7 @@ import type { AppWindow } from "./AppWindow.ts";
 import { callListener } from "./failures.ts";
 import type { Windows } from "./Windows.ts";
 
-/** The menus and shortcuts that pages draw and hear for the main process. */
+/** The main process's menus and shortcuts. The pages draw the menus and listen for the keys. */
 export class Menus implements ShellMenus {
   readonly #windows: Windows;
   readonly #quit: () => void;
@@ -50,7 +50,7 @@ export class Menus implements ShellMenus {
       .then(close, () => close());
   }
 
-  /** What a page knows from its start. */
+  /** The notices that a page gets together with its document. */
   describeFor(window: AppWindow): PageStart["notices"] {
     return {
       menuBar: window.options.menuBar ? [this.#applicationMenu] : undefined,
@@ -83,7 +83,7 @@ export class Menus implements ShellMenus {
     for (const window of this.#windows.all()) window.notify("shortcuts", [...this.#shortcuts.keys()]);
   }
 
-  /** Ids are never used twice, so that a click on a menu that was just replaced does nothing. */
+  /** Ids are never reused, so a click on a menu that was just replaced does nothing. */
   #describe(items: MenuItem[], acts: Map<number, () => void>): WireMenuItem[] {
     const performRole = (role: "close" | "minimize" | "quit") => {
       if (role === "quit") this.#quit();

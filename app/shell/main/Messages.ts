@@ -39,7 +39,7 @@ export class Messages implements MessageBus {
     if (this.#entries.has(channel)) this.emit(channel, ...(JSON.parse(args) as unknown[]));
   }
 
-  /** False when nobody listens. */
+  /** Returns false when nobody listens. */
   raise(channel: string, event: SenderEvent | null, args: unknown[]): boolean {
     const entries = this.#find(channel);
     if (event && entries.length === 0) for (const listener of this.#unheardListeners) listener(channel, event, args);

@@ -4,7 +4,7 @@ import { socketEnds, type FromPage, type ToPage } from "../protocol.ts";
 const MAX_WAITING = 10_000;
 const WAIT_FOR_SENT_MS = 1000;
 
-/** How many messages the page has sent, and how many it got. */
+/** How many messages the page has sent and received. */
 export interface PageCounts {
   sent: number;
   received: number;
@@ -17,12 +17,12 @@ export interface PageListener {
 }
 
 /**
- * One load of a window's document. Messages wait while it has no connection and reach it in order; when some were lost
- * with a connection, the page is told to load again.
+ * One load of a window's document. Messages are queued while the page is disconnected and arrive in order. If messages
+ * were lost with a connection, the page is told to reload.
  */
 export class Page {
   readonly id: number;
-  /** The document has gone out. */
+  /** The document was sent to the browser. */
   isServed = false;
   readonly #listener: PageListener;
   #socket: WebSocket | null = null;
@@ -50,7 +50,7 @@ export class Page {
     this.transmit(JSON.stringify(message));
   }
 
-  /** Sends a message by its text. */
+  /** Sends a message that is already JSON. */
   transmit(text: string): void {
     const socket = this.#socket;
     if (socket && socket.readyState === socket.OPEN) this.#write(socket, text);
@@ -62,7 +62,7 @@ export class Page {
   }
 
   connect(socket: WebSocket, counts: PageCounts): void {
-    // Synchronous requests bring messages too, perhaps more since the page counted.
+    // Synchronous requests bring messages too, so we may have received more than the page had counted.
     const hasAll = counts.sent <= this.#receivedCount && counts.received === this.#sentCount;
     if (!this.#isComplete || !hasAll) {
       socket.close(socketEnds.reload);
@@ -75,7 +75,7 @@ export class Page {
       if (message) this.receive(message);
       else socket.close(1007, "This is not a message.");
     });
-    // What ends a connection, such as a message over the limit, is told by its end too.
+    // Errors that end a connection, such as a message over the limit, trigger `close` too.
     socket.on("error", () => undefined);
     socket.on("close", () => {
       if (this.#socket !== socket) return;
@@ -92,7 +92,7 @@ export class Page {
     for (const waiting of this.#waitingForCount) if (this.#receivedCount >= waiting.count) waiting.reached();
   }
 
-  /** Waits until this many messages of the page were handled, but not for long: they may be lost. */
+  /** Waits until this many of the page's messages were handled. Gives up after a second, since they may be lost. */
   async whenReceived(count: number): Promise<void> {
     if (this.#receivedCount >= count) return;
     const { promise, resolve: reached } = Promise.withResolvers<void>();

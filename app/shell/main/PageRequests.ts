@@ -31,7 +31,7 @@ type CallHandlers = {
   ) => ReturnType<Calls[Name]> | Promise<ReturnType<Calls[Name]>>;
 };
 
-/** Answers what pages ask. */
+/** Handles the messages and requests of pages. */
 export class PageRequests {
   readonly #collaborators: Collaborators;
   readonly #calls: CallHandlers;
@@ -132,7 +132,7 @@ function createEvent(window: AppWindow, page: Page): SenderEvent {
   };
 }
 
-/** A page that is gone by then is not answered. */
+/** If the page is gone by then, the answer is dropped. */
 function reply(page: Page, id: number, find: () => unknown): void {
   const answer = async (): Promise<Answer> => ({ value: await find() });
   answer()
@@ -140,7 +140,7 @@ function reply(page: Page, id: number, find: () => unknown): void {
     .catch((error: unknown) => page.send({ type: "answer", id, error: describeFailure(error) }));
 }
 
-/** Other times, a page has no business with the names of files. */
+/** Pages may list and create folders only while a file dialog is open. */
 function requireFileDialog(window: AppWindow): void {
   if (!window.questions.isFileDialogOpen()) throw new Error("No file dialog is open.");
 }

@@ -13,10 +13,10 @@ interface Ask {
   body?: string | Buffer;
 }
 
-/** `fetch` sets `Host` and `Origin` itself. */
+/** Used instead of `fetch`, which sets `Host` and `Origin` itself. */
 async function ask(address: string, { method = "GET", headers = {}, body }: Ask = {}) {
   const sent = request(address, { method, headers });
-  // A server may answer and stop listening before all is sent.
+  // The server may answer and close the connection before the whole body is sent.
   sent.on("error", () => undefined);
   sent.end(body);
   const [response] = (await once(sent, "response")) as [IncomingMessage];
@@ -27,7 +27,7 @@ async function ask(address: string, { method = "GET", headers = {}, body }: Ask 
 let application: TestApplication;
 let origin: string;
 let cookies: string[];
-/** Where the pages of each window lie. */
+/** The address of each window's pages. */
 let places: string[];
 
 async function openWindow(): Promise<string> {
@@ -70,7 +70,7 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
     [401, page, { headers: { cookie: otherCookie } }],
     [401, page, { headers: { cookie: `${cookie}x` } }],
     [401, application.output.match(/http:[^"]+/)?.[0] ?? "", {}],
-    // A page at another port gets the cookie too, if it lies at the same path.
+    // Browsers send the cookie to other ports too if the path is the same, so the path must not be guessable.
     [404, `${origin}/w/1/app.html`, { headers: { cookie } }],
     [404, `${origin}/`, {}],
     [404, `${places[0]}/..%2fsecret.txt`, { headers: { cookie } }],

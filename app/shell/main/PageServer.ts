@@ -34,7 +34,7 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
-/** What the server gets from those who know the windows' content. */
+/** What the server needs to know about the content of the windows. */
 export interface PageSource {
   describe(window: AppWindow): Omit<PageDocument, "start"> & { start: Omit<PageDocument["start"], "page"> };
   answerNow(window: AppWindow, page: Page, ask: SyncRequest["ask"]): SyncAnswer;
@@ -50,8 +50,8 @@ class Refusal extends Error {
 }
 
 /**
- * Serves the windows' pages and their messages, to the windows alone: whoever speaks with this server can do what the
- * application can. Each window has a path of its own (`/w/<place>/`) and a secret in a cookie that goes to no other path.
+ * Serves the windows' pages and messages. Only windows may use it: whoever can talk to it can do all that the
+ * application can. Each window has its own path (`/w/<place>/`) and a secret in a cookie for this path only.
  */
 export class PageServer {
   readonly #pagesPath: string;
@@ -59,7 +59,7 @@ export class PageServer {
   readonly #server = createServer((request, response) => void this.#serve(request, response));
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   readonly #windows = new Map<string, AppWindow>();
-  /** Each lets one browser in, once. */
+  /** Each ticket lets one browser in, once. */
   readonly #tickets = new Map<string, AppWindow>();
   #listening: Promise<void> | null = null;
   #host = "";
@@ -88,12 +88,12 @@ export class PageServer {
     for (const [ticket, owner] of this.#tickets) if (owner === window) this.#tickets.delete(ticket);
   }
 
-  /** Opens the window in a browser that has the cookie. */
+  /** This address works in a browser that has the cookie. */
   getAddress(window: AppWindow): string {
     return `${this.origin}/w/${window.place}/open`;
   }
 
-  /** Opens the window in any browser of this machine, once. */
+  /** This address works in any browser on this machine, but only once. */
   createTicketAddress(window: AppWindow): string {
     const ticket = randomBytes(32).toString("base64url");
     this.#tickets.set(ticket, window);
@@ -128,7 +128,7 @@ export class PageServer {
       const { status, message } =
         error instanceof Refusal ? error : new Refusal(500, error instanceof Error ? error.message : String(error));
       response.writeHead(status, { ...pageHeaders, "Content-Type": contentTypes[".txt"] }).end(message);
-      // What is left of a body that nobody wants must go by, so that the answer is read.
+      // Read the rest of the body, even though nobody needs it. Otherwise the client may never read the answer.
       request.resume();
     }
   }
@@ -138,7 +138,7 @@ export class PageServer {
     if (name === "sync") {
       if (request.method !== "POST") throw new Refusal(405, "Messages are posted.");
       this.#checkOrigin(request);
-      // Written before the head goes out: what JSON can't hold is then told like every other failure.
+      // Serialise before sending the headers, so that a value that JSON can't hold still becomes an error response.
       const answer = JSON.stringify(await this.#answerNow(window, await readJson(request)));
       response.writeHead(200, { ...pageHeaders, "Content-Type": contentTypes[".json"] }).end(answer);
       return;
@@ -194,9 +194,9 @@ export class PageServer {
     }
   }
 
-  /** Which window asks, and for what. */
+  /** Finds the window that the request is for, and checks that the request may use it. */
   #check(request: IncomingMessage): { window: AppWindow; name: string; query: URLSearchParams } {
-    // Another name for this machine is how a page from outside would get past the browser's own checks.
+    // Prevents DNS rebinding, where a page from outside reaches this server through a host name of its own.
     if (request.headers.host !== this.#host) throw new Refusal(403, "This server has another name.");
     const [, place, name, query] = /^\/w\/(\w+)\/([^?]*)\??(.*)$/.exec(request.url ?? "") ?? [];
     const window = this.#windows.get(place ?? "");
@@ -255,7 +255,7 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
     const value: unknown = JSON.parse(Buffer.concat(chunks).toString());
     if (typeof value === "object" && value !== null) return value;
   } catch {
-    // Told below.
+    // The error below covers this.
   }
   throw new Refusal(400, "This message is not JSON.");
 }

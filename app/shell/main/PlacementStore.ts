@@ -3,7 +3,7 @@ import { dirname } from "node:path";
 import { replaceFile } from "../../node/files/replaceFile.ts";
 import type { Placement } from "./placement.ts";
 
-/** Remembers where windows stood, by their name, in one file. */
+/** Remembers the position and size of windows by name, in one file. */
 export class PlacementStore {
   readonly #path: string;
 
@@ -27,7 +27,7 @@ export class PlacementStore {
     try {
       return { ...(JSON.parse(readFileSync(this.#path, "utf8")) as object) };
     } catch {
-      // Absent or damaged, the windows just open in their first place.
+      // If the file is missing or damaged, windows open in their default place.
       return {};
     }
   }

@@ -11,7 +11,7 @@ interface Question {
 
 const dialogs: readonly (keyof All)[] = ["errorBox", "messageBox", "openDialog", "saveDialog"];
 
-/** What a window's pages are asked: one dialog after the other, and everything else at once. */
+/** Questions to a window's pages. Dialogs are shown one after the other, everything else at once. */
 export class Questions {
   readonly #send: (message: ToPage) => void;
   #open: Question[] = [];
@@ -21,7 +21,7 @@ export class Questions {
     this.#send = send;
   }
 
-  /** Undefined when the question was taken back, or its window closed. */
+  /** Returns undefined if the question was withdrawn or its window closed. */
   ask<Name extends keyof All>(
     name: Name,
     args: Parameters<All[Name]>,
@@ -51,7 +51,7 @@ export class Questions {
     this.#settle(message.id, message);
   }
 
-  /** A new page knows nothing of the dialog that the last one showed; a menu or the like has gone with that page. */
+  /** Sends the current dialog to a new page, which doesn't know it. Menus and the like end with the old page. */
   moveTo(send: (message: ToPage) => void): void {
     for (const question of this.#open) {
       if (!question.isDialog) this.#settle(question.message.id, null);

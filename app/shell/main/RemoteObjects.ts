@@ -1,4 +1,4 @@
-/** The objects that pages may read and call, each with the members that it was exposed with and no others. */
+/** Objects that pages may read and call. Only the members given to `expose` are accessible. */
 export class RemoteObjects {
   readonly #objects = new Map<string, { target: object; members: ReadonlySet<string> }>();
 

@@ -33,7 +33,7 @@ test("what is encrypted can be read after a restart, and by nobody without the k
   expect(create().isAvailable()).toBe(true);
 });
 
-/** Keeps one secret in a file, as the desktop's store does behind this program. */
+/** Stands in for the program that talks to the desktop's secret store. It keeps one secret in a file. */
 const storeProgram = (file: string) => `#!/bin/sh
 case $1 in
   store) /bin/cat > ${file} ;;
@@ -52,7 +52,7 @@ test.runIf(process.platform === "linux")("the system's store keeps the key, and 
   writeFileSync(`${store}.locked`, "");
   const locked = create();
   expect(() => locked.decrypt(encrypted)).toThrow("The key of this text is missing.");
-  // Meanwhile the file serves, and both kinds of texts can be read later.
+  // Until the store is unlocked, the key file is used. Later, texts of both keys can be read.
   const other = locked.encrypt("other");
   vi.stubEnv("PATH", folder);
   writeFileSync(join(folder, "secret-tool"), storeProgram(store).replaceAll(".locked", ".open"), { mode: 0o755 });

@@ -5,15 +5,15 @@ import { keyFromFile, keyFromStore } from "./secretKeys.ts";
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** The first byte of an encrypted text says who keeps its key. */
+/** The first byte of an encrypted text says where its key is kept. */
 const STORE = 1;
 const FILE = 2;
 
-/** AES-256-GCM: keeper, nonce, tag, cipher text. */
+/** Encrypts with AES-256-GCM. The result holds the place of the key, the nonce, the tag and the cipher text. */
 export class Secrets implements ShellSecrets {
   readonly #name: string;
   readonly #keyPath: string;
-  /** Null where there is no key. */
+  /** By place; null if there is no key. */
   readonly #keys = new Map<number, Buffer | null>();
 
   constructor(name: string, keyPath: string) {

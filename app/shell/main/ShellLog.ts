@@ -14,14 +14,14 @@ export type Act =
 
 interface PreparedAnswer {
   act: Act;
-  /** A text that one of the arguments contains; without it every act of this name is meant. */
+  /** A text that one of the arguments must contain. Without it, the answer is for every act of this name. */
   match?: string;
   answer: unknown;
 }
 
 /**
- * What the application does before its user's eyes. A test has the acts written down, as lines of JSON in the file
- * `logPath`, and prepares answers in the file `answersPath`; an act with an answer is not carried out.
+ * Carries out what the application visibly does for the user. Tests can have these acts logged in the file `logPath`,
+ * as lines of JSON. If the file `answersPath` has an answer for an act, it isn't carried out.
  */
 export class ShellLog {
   readonly #logPath: string | undefined;

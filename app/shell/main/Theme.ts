@@ -11,7 +11,7 @@ const questions: Partial<Record<NodeJS.Platform, { ask: string[]; dark: RegExp }
   },
 };
 
-/** Whether the desktop is dark. The system is asked once; from then on the pages tell, which see it change. */
+/** Tells whether the desktop is dark. We ask the system once; after that, the pages report changes. */
 export class Theme {
   #isDark: boolean | undefined;
   readonly #listeners = new Set<() => void>();

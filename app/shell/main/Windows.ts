@@ -9,7 +9,7 @@ import type { PlacementStore } from "./PlacementStore.ts";
 
 type DescribePage = Parameters<ShellWindows["describePages"]>[0];
 
-// What pages do without asking the user.
+// Permissions that pages get without asking the user.
 const permissions = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite"];
 
 interface Collaborators {
@@ -17,7 +17,7 @@ interface Collaborators {
   server: PageServer;
   placements: PlacementStore;
   productName: string;
-  /** Whoever started the application opens the windows, by the addresses that it prints. */
+  /** Only print the windows' addresses. Whoever started the application opens them. */
   areOpenedByAddress: boolean;
   onMessage(window: AppWindow, page: Page, message: FromPage): void;
   onAllClosed(): void;
@@ -54,12 +54,12 @@ export class Windows implements ShellWindows, WindowKeeper {
     return this.#windows.find((window) => window.isFocused) ?? null;
   }
 
-  /** The window that the user sees or saw last; null when none is open. */
+  /** The focused window, or else the one that had the focus last; null when none is open. */
   findCurrent(): AppWindow | null {
     return this.focused() ?? this.#focusedLast ?? this.#windows.at(-1) ?? null;
   }
 
-  /** A window for dialogs alone, which stays until `closeIdleDialogWindow`. */
+  /** Returns a window that only shows dialogs. It stays open until `closeIdleDialogWindow`. */
   openDialogWindow(title: string, size: { width: number; height: number }): AppWindow {
     this.#dialogWindow ??= this.#create({ page: "dialog", title, ...size, backgroundColor: "transparent" });
     return this.#dialogWindow;
@@ -69,7 +69,7 @@ export class Windows implements ShellWindows, WindowKeeper {
     if (this.#dialogWindow?.questions.isEmpty) this.#dialogWindow.destroy();
   }
 
-  /** False when a window stays open. */
+  /** Returns false if a window stays open. */
   closeAll(): boolean {
     this.#isClosingAll = true;
     for (const window of this.all()) window.close();
@@ -125,7 +125,7 @@ export class Windows implements ShellWindows, WindowKeeper {
     }
     this.#windows = this.#windows.filter((other) => other !== window);
     if (this.#isClosingAll) return;
-    // The window hears of its own end first.
+    // Wait until the window has emitted `closed`.
     queueMicrotask(() => {
       if (this.#windows.length === 0) this.#collaborators.onAllClosed();
     });

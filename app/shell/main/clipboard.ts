@@ -8,7 +8,7 @@ const programs: Partial<Record<NodeJS.Platform, string[][]>> = {
   linux: [["wl-copy"], ["xclip", "-selection", "clipboard"], ["xsel", "--clipboard", "--input"]],
 };
 
-/** By the window that has the focus, else by the programs that systems bring for it. */
+/** Copies through the focused window, or else with one of the system's clipboard programs. */
 export async function copyText(text: string, windows: Windows, shellLog: ShellLog): Promise<void> {
   await shellLog.perform("clipboard", [text], async () => {
     const isCopied = await windows
@@ -17,7 +17,7 @@ export async function copyText(text: string, windows: Windows, shellLog: ShellLo
       .catch(() => false);
     if (isCopied) return;
     for (const [program = "", ...args] of programs[process.platform] ?? []) {
-      // On Linux the text is only there as long as the program that holds it.
+      // On Linux the text is lost when this program ends, so it may keep running.
       const isDone = await runProgram(program, args, { input: text, mayStay: true }).then(
         () => true,
         () => false,

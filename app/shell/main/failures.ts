@@ -1,11 +1,11 @@
-/** Lets a listener's failure end as an unhandled one of this process, without stopping who called the listener. */
+/** Throws the error as an uncaught one of this process, without stopping the caller of the listener. */
 export function rethrowAsync(error: unknown): void {
   queueMicrotask(() => {
     throw error;
   });
 }
 
-/** For listeners whose caller has more to do. */
+/** Calls a listener. If it throws, the caller still goes on. */
 export function callListener<Args extends unknown[]>(listener: (...args: Args) => unknown, ...args: Args): void {
   try {
     listener(...args);

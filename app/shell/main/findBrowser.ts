@@ -5,7 +5,7 @@ import names from "./browserNames.json" with { type: "json" };
 const macApplications = ["Google Chrome", "Chromium", "Microsoft Edge", "Brave Browser"];
 const windowsPrograms = ["Google\\Chrome\\Application\\chrome.exe", "Microsoft\\Edge\\Application\\msedge.exe"];
 
-/** An installed browser of the Chromium family. */
+/** Returns the path of an installed browser of the Chromium family. */
 export function findBrowser(): string | null {
   if (process.env.ORVEL_BROWSER) return process.env.ORVEL_BROWSER;
   return listPlaces().find(canRun) ?? null;

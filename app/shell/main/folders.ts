@@ -33,7 +33,7 @@ export async function createFolder(parent: string, name: string): Promise<string
   return path;
 }
 
-/** Null for what vanished meanwhile or points nowhere. */
+/** Returns null for an entry that has vanished and for a broken link. */
 async function describe(name: string, path: string): Promise<FolderListing["entries"][number] | null> {
   const found = await stat(path).catch(() => null);
   return found && { name, path, isFolder: found.isDirectory(), sizeBytes: found.size, modifiedMs: found.mtimeMs };

@@ -1,7 +1,7 @@
 import { connect } from "node:net";
 import { workerData } from "node:worker_threads";
 
-/** Runs as a thread of a second instance: sends a text to the first one, and tells 1 for sent or 2 for failed. */
+/** Runs as a worker thread of a second instance. Sends a text to the first one and reports 1 for sent, 2 for failed. */
 const { place, text, outcome } = workerData as { place: string; text: string; outcome: Int32Array };
 
 function tell(result: 1 | 2): void {

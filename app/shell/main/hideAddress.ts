@@ -4,15 +4,15 @@ import type { AddressInfo } from "node:net";
 import { isOwnClient } from "../../node/isOwnClient.ts";
 import { createServer } from "../../node/nodeHttp.ts";
 
-/** Keys in addresses are good for as long. */
+/** Keys in addresses are valid for the same time. */
 const lifetimeMs = 60_000;
 
 /**
- * Everyone on this machine can read the command line by which a browser gets an address. This gives another one, which
- * leads programs of this user to the real one.
+ * Every user of this machine can read the command line that passes an address to the browser. This returns another
+ * address, which redirects to the real one, but only for programs of this user.
  */
 export async function hideAddress(address: string): Promise<string> {
-  // Pages in the browser are programs of this user too, and could try all ports.
+  // Pages in the browser count as this user's programs and could try all ports, so the path must be hard to guess.
   const path = `/${randomBytes(16).toString("hex")}`;
   const server = createServer((request, response) => {
     const isExpected = request.url === path && isOwnClient(request.socket);

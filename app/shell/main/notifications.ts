@@ -18,7 +18,7 @@ export class Notifier {
     this.#productName = productName;
   }
 
-  /** Whether the notification was clicked, once it is gone. Where nothing can show it, nobody is told. */
+  /** Resolves when the notification is gone, with whether it was clicked. If nothing can show it, it is dropped. */
   show(options: NotificationOptions): Promise<boolean> {
     return this.#shellLog.perform("notification", [options], async () => {
       const isShown = process.platform === "linux" ? await this.#showByDesktop(options) : null;
@@ -26,7 +26,7 @@ export class Notifier {
     });
   }
 
-  /** Null where the desktop has no program for it. */
+  /** Returns null if the desktop has no program for this. */
   async #showByDesktop({ title, body, silent }: NotificationOptions): Promise<boolean | null> {
     const options = [`--app-name=${this.#productName}`, `--action=${CLICKED}=Open`, "--wait"];
     if (silent) options.push("--hint=boolean:suppress-sound:true");
@@ -39,7 +39,7 @@ export class Notifier {
   }
 }
 
-/** The class that the application makes its notifications with. */
+/** Creates the class that the application uses for its notifications. */
 export function createNotificationClass(notifier: Notifier): DesktopShell["Notification"] {
   return class Notification {
     readonly #options: NotificationOptions;

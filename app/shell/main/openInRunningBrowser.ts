@@ -4,8 +4,8 @@ import { join } from "node:path";
 const WAIT_MS = 2000;
 
 /**
- * Opens a window as a second start of the browser does: by a message to the running one, at the socket that it keeps in
- * its profile. Saves the start of a process, about a fifth of a second. False where this way is not open.
+ * Opens a window the way a second start of the browser does: it sends a message to the running browser, through the
+ * socket in its profile. This saves starting a process, about 0.2 seconds. Returns false if it isn't possible.
  */
 export async function openInRunningBrowser(profilePath: string, args: string[]): Promise<boolean> {
   if (process.platform === "win32") return false;

@@ -7,7 +7,7 @@ export interface PageDocument {
   start: PageStart;
 }
 
-/** Adds to a built page what it needs to draw itself right at once. Of doubles in a document the first one counts. */
+/** Adds what a built page needs to draw itself at once. It comes first, as browsers use the first of two titles. */
 export function completeDocument(html: string, { title, documentClass, backgroundColor, start }: PageDocument): string {
   const json = JSON.stringify(start).replaceAll("<", "\\u003c");
   const head = [
@@ -25,8 +25,8 @@ function escapeHtml(text: string): string {
 }
 
 /**
- * Scripts come from the application alone. Without `allow-popups` the page opens no further window, by no means. What
- * it shows and asks may come from sites on this machine and from services outside.
+ * Scripts come only from the application. Without `allow-popups`, the page can't open another window in any way. Pages
+ * may show and request things from sites on this machine and from services outside.
  */
 export const pageHeaders = {
   "Content-Security-Policy": [

@@ -5,7 +5,7 @@ export interface Bounds {
   height: number;
 }
 
-/** Where a window stands; one without a place of its own goes to the middle of the first screen. */
+/** Where a window is. Without `x` and `y`, it opens in the middle of the main screen. */
 export interface Placement {
   x?: number;
   y?: number;
@@ -22,7 +22,7 @@ export interface Screen {
   isPrimary: boolean;
 }
 
-/** Brings back a window whose screen is gone or has become smaller. */
+/** Moves a window back into view if its screen is gone or has become smaller. */
 export function fitToScreens(placement: Placement, screens: readonly Screen[]): Partial<Bounds> {
   const { x, y, width, height } = placement;
   const first = screens.find(({ isPrimary }) => isPrimary) ?? screens[0];
@@ -38,7 +38,7 @@ export function fitToScreens(placement: Placement, screens: readonly Screen[]): 
   };
 }
 
-/** The browser lets its user give a window any size; this one brings it back to what the window allows. */
+/** Users can give the browser's windows any size. This returns the nearest bounds that the window's options allow. */
 export function keepToLimits(
   bounds: Bounds,
   last: Placement,
@@ -46,12 +46,12 @@ export function keepToLimits(
 ): Bounds {
   const width = resizable ? Math.max(bounds.width, minWidth) : last.width;
   const height = resizable ? Math.max(bounds.height, minHeight) : last.height;
-  // Scaled screens round sizes.
+  // On scaled screens the browser rounds sizes, so small differences don't count.
   const isNear = Math.abs(width - bounds.width) < 3 && Math.abs(height - bounds.height) < 3;
   return isNear ? bounds : { ...bounds, width, height };
 }
 
-/** The middle of a window's title bar says where the window is: there it can be grasped. */
+/** A window is on the screen that shows the middle of its title bar, because users drag it there. */
 function contains(screen: Screen, x: number, y: number): boolean {
   return (
     x >= screen.availLeft &&

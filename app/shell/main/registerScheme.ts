@@ -5,8 +5,8 @@ import { replaceFile } from "../../node/files/replaceFile.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 
 /**
- * Has the system start this program again, with the link as its last argument, for links of this scheme. On macOS only
- * application bundles can own a scheme, so there it is up to how the application is packed.
+ * Registers this program for links with this scheme. The system then starts it again with the link as its last
+ * argument. On macOS only application bundles can own a scheme, so it has to be done when the application is packed.
  */
 export async function registerScheme(scheme: string, productName: string): Promise<void> {
   const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
@@ -41,7 +41,7 @@ async function registerInRegistry(scheme: string, command: string[]): Promise<vo
   await runProgram("reg", ["add", `${key}\\shell\\open\\command`, "/f", "/ve", "/d", line]);
 }
 
-/** The entry's value is unescaped before its command line is. */
+/** The desktop unescapes the value first and then the command line, so we escape in reverse order. */
 function quoteForDesktopEntry(part: string): string {
   const quoted = `"${part.replace(/["`$\\]/g, "\\$&")}"`;
   return escapeValue(quoted).replaceAll("%", "%%");

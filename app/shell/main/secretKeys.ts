@@ -6,19 +6,19 @@ import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { replaceFile } from "../../node/files/replaceFile.ts";
 
 const KEY_BYTES = 32;
-// The system may ask its user to unlock the store.
+// The system may ask the user to unlock the store.
 const WAIT_FOR_STORE_MS = 60_000;
 
 /**
- * The key that the system's secret store keeps under this name, made on first use. Null where there is no store or it
- * stays locked; a key that exists is never replaced.
+ * Returns the key that the system's secret store keeps under this name, and creates it on first use. Returns null if
+ * there is no store or it stays locked. An existing key is never replaced.
  */
 export function keyFromStore(name: string): Buffer | null {
   if (process.platform === "linux") {
     const item = ["application", name, "purpose", "secrets"];
     const lookup = run("secret-tool", ["lookup", ...item]);
     if (lookup.status !== 1) return parseKey(lookup.output);
-    // A locked item is not looked up either, but found.
+    // `lookup` also fails if the item is locked, but `search` finds it.
     const search = run("secret-tool", ["search", ...item]);
     if (search.output || search.problem) return null;
     run("secret-tool", ["store", `--label=${name}`, ...item], createKey());
@@ -35,7 +35,7 @@ export function keyFromStore(name: string): Buffer | null {
   return null;
 }
 
-/** The key in a file that only its owner can read, made on first use. */
+/** Returns the key from a file that only its owner can read, and creates it on first use. */
 export function keyFromFile(path: string): Buffer | null {
   try {
     const key = parseKey(readFileSync(path, "utf8"));
@@ -63,7 +63,7 @@ function parseKey(text: string): Buffer | null {
   return key.length === KEY_BYTES ? key : null;
 }
 
-/** Keys go to and from programs through pipes: command lines can be read by others. */
+/** Keys go to and from programs through pipes, because other users can read command lines. */
 function run(program: string, args: string[], input?: string) {
   const { status, stdout, stderr } = spawnSync(program, args, { input, timeout: WAIT_FOR_STORE_MS, encoding: "utf8" });
   return { status, output: stdout ?? "", problem: stderr ?? "" };

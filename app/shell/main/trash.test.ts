@@ -11,7 +11,7 @@ test.runIf(process.platform === "linux")(
     vi.stubEnv("XDG_DATA_HOME", join(folder, "data"));
     const trash = join(folder, "data/Trash");
     const path = join(folder, "100 % Käse#1");
-    // Its info file is gone, but it must not be replaced.
+    // This older file has no info file, but it must not be replaced either.
     mkdirSync(join(trash, "files"), { recursive: true });
     writeFileSync(join(trash, "files/100 % Käse#1"), "older");
 

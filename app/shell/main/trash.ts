@@ -4,7 +4,7 @@ import { basename, dirname, join, relative } from "node:path";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 
-/** Moves a file or folder where its user can bring it back from. Never deletes. */
+/** Moves a file or folder to the trash, where the user can restore it. Never deletes. */
 export async function moveToTrash(path: string): Promise<void> {
   if (process.platform === "darwin") {
     const script = 'tell application "Finder" to delete (POSIX file (item 1 of argv) as alias)';
@@ -22,11 +22,11 @@ async function moveToRecycleBin(path: string): Promise<void> {
 
 interface Trash {
   path: string;
-  /** What the original paths in this trash are relative to. */
+  /** Original paths in this trash are relative to this folder. */
   root: string;
 }
 
-/** The trash as freedesktop.org describes it, which Linux desktops share. */
+/** Uses the trash format of freedesktop.org, which Linux desktops share. */
 async function moveToDesktopTrash(path: string): Promise<void> {
   const { dev } = await lstat(path);
   const home = { path: join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "Trash"), root: "/" };
@@ -46,18 +46,18 @@ async function moveToDesktopTrash(path: string): Promise<void> {
   }
 }
 
-/** Other volumes have a trash of their own, so that nothing has to be copied. */
+/** Other volumes have their own trash, so that nothing has to be copied. */
 async function findVolumeTrash(path: string, volume: number): Promise<Trash> {
   let root = dirname(path);
   while (root !== "/" && (await stat(dirname(root))).dev === volume) root = dirname(root);
   const user = String(process.getuid?.() ?? 0);
   const shared = await lstat(join(root, ".Trash")).catch(() => null);
-  // One without the sticky bit lets others remove what is ours, and a link may lead anywhere.
+  // Without the sticky bit, other users could remove our files. A link could lead anywhere.
   const isSafe = shared?.isDirectory() && (shared.mode & 0o1000) !== 0;
   return { path: isSafe ? join(root, ".Trash", user) : join(root, `.Trash-${user}`), root };
 }
 
-/** The info file is created first and alone decides who has a name. */
+/** Whoever creates the info file first owns the name. */
 async function reserveName(trash: string, wanted: string, info: string): Promise<{ name: string; infoPath: string }> {
   for (let number = 1; ; number++) {
     const name = number === 1 ? wanted : `${wanted}.${number}`;
@@ -68,7 +68,7 @@ async function reserveName(trash: string, wanted: string, info: string): Promise
       if (hasCode(error, "EEXIST")) continue;
       throw error;
     }
-    // A thing that lost its info file still lies there, and renaming would replace it.
+    // A file whose info file was lost may still be there, and `rename` would replace it.
     if ((await lstat(join(trash, "files", name)).catch(() => null)) === null) return { name, infoPath };
     await rm(infoPath);
   }

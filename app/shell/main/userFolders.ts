@@ -15,7 +15,7 @@ export function getUserFolder(name: "home" | "temp" | "downloads" | "desktop"): 
   return (process.platform === "linux" && readSetting(setting)) || join(homedir(), usualName);
 }
 
-/** Linux desktops name these folders in the user's language, and write down where they are. */
+/** Linux desktops translate the names of these folders and save their paths in a settings file. */
 function readSetting(setting: string): string | null {
   try {
     const settings = readFileSync(join(getSettingsFolder(), "user-dirs.dirs"), "utf8");

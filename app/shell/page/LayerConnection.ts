@@ -1,8 +1,8 @@
 import type { LayerCalls, LayerNotices, LayerQuestions } from "../protocol.ts";
 
-/** How what the layer draws in a page speaks with the main process. */
+/** Connects what the layer draws in a page with the main process. */
 export interface LayerConnection {
-  /** `withdrawn` ends a question that nobody waits for any more: close what was drawn. */
+  /** `withdrawn` fires when nobody waits for the answer any more. The handler must then close what it drew. */
   answerQuestions(handlers: {
     [Name in keyof LayerQuestions]: (
       withdrawn: AbortSignal,

@@ -25,7 +25,7 @@ export type QuestionHandlers = {
 type AnyFunction = (...args: unknown[]) => unknown;
 type Listener = (event: object, ...args: never[]) => void;
 
-/** Gives what comes from the main process to those in the page who deal with it. */
+/** Passes messages from the main process to their handlers in the page. */
 export class PageConnection implements LayerConnection {
   readonly #start: PageStart;
   readonly #socket: PageSocket;
@@ -46,7 +46,7 @@ export class PageConnection implements LayerConnection {
     this.#questions = { ...this.#questions, ...handlers };
   }
 
-  /** What was told with the document comes at once. */
+  /** Notices that came with the document are delivered immediately. */
   onNotices(handlers: Partial<Notices>): void {
     this.#notices = { ...this.#notices, ...handlers };
     for (const [name, handler] of Object.entries(handlers)) {
@@ -59,12 +59,12 @@ export class PageConnection implements LayerConnection {
     return (await this.#socket.ask((id) => ({ type: "call", id, name, args }))) as ReturnType<Calls[Name]>;
   }
 
-  /** For what the page only wants done; a failure is one of the page's own. */
+  /** For calls whose result the page doesn't need. A failure is reported as an error of the page. */
   order<Name extends keyof Calls>(name: Name, ...args: Parameters<Calls[Name]>): void {
     this.call(name, ...args).catch(reportError);
   }
 
-  /** Asks what the layer draws in this page, without the main process. */
+  /** Asks the layer in this page directly, without the main process. */
   askHere<Name extends keyof Questions>(name: Name, ...args: Parameters<Questions[Name]>) {
     return this.#ask(name, new AbortController().signal, args) as Promise<ReturnType<Questions[Name]>>;
   }

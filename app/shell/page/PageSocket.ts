@@ -3,7 +3,7 @@ import { socketEnds, type Answer, type FromPage, type SyncAnswer, type SyncReque
 const RETRY_MS = 100;
 const LONGEST_RETRY_MS = 2000;
 const MAX_RETRIES = 20;
-// What the main process takes; a longer message would cost the connection.
+// The main process closes the connection if a message is longer.
 const MAX_MESSAGE_BYTES = 8 * 1024 * 1024;
 
 const LOST = "The connection with the application was lost.";
@@ -15,11 +15,11 @@ interface Pending {
 
 interface PageSocketListener {
   onMessage(message: Exclude<ToPage, { type: "answer" }>): void;
-  /** What waited for an answer has failed. */
+  /** The connection is lost, and everything that waited for an answer has failed. */
   onLost(): void;
 }
 
-/** The page's connection with the main process. Messages wait while there is none. */
+/** The page's connection to the main process. Messages are queued while it is down. */
 export class PageSocket {
   readonly #page: number;
   readonly #listener: PageSocketListener;
@@ -42,7 +42,7 @@ export class PageSocket {
   send(message: FromPage): void {
     if (this.#hasEnded) throw new Error(LOST);
     const text = JSON.stringify(message);
-    // Only long texts are worth counting, since a letter has three bytes at most.
+    // Counting bytes is slow, so it is only done for long texts. A character has at most three bytes.
     if (text.length * 3 > MAX_MESSAGE_BYTES && new Blob([text]).size > MAX_MESSAGE_BYTES) {
       throw new Error("This message is too large.");
     }
@@ -50,7 +50,7 @@ export class PageSocket {
     else this.#unsent.push(message);
   }
 
-  /** Sends what `create` makes of an id, and waits for the answer under that id. */
+  /** Creates a message with a new id, sends it and waits for the answer with that id. */
   ask(create: (id: number) => FromPage): Promise<unknown> {
     const { promise, resolve, reject } = Promise.withResolvers<unknown>();
     const id = ++this.#lastId;
@@ -64,7 +64,7 @@ export class PageSocket {
     return promise;
   }
 
-  /** Blocks the page until the main process has answered, after all that was sent before. */
+  /** Blocks the page until the main process has answered. Messages sent earlier are handled first. */
   askNow(create: (id: number) => SyncRequest["ask"]): Exclude<SyncAnswer, { isPromise: true }> {
     const id = ++this.#lastId;
     const unsent = this.#unsent.splice(0);
@@ -141,11 +141,11 @@ export class PageSocket {
 
 function closePage(): void {
   window.close();
-  // A tab that its user opened stays.
+  // Browsers don't let a page close a tab that the user opened.
   document.body.replaceChildren("This window is closed.");
 }
 
-/** A failure of the main process, with its message and stack. */
+/** Turns a failure in the main process into an `Error` with the same message and stack. */
 export function toError({ message, stack }: Extract<Answer, { error: unknown }>["error"]): Error {
   const error = new Error(message);
   if (stack) error.stack = stack;

@@ -1,9 +1,9 @@
-/** Letters of shortcuts that open windows and dialogs of the browser: new window, tab, print, source, … */
+/** Letters of the browser's shortcuts for its own windows and dialogs: new window, tab, print, source, … */
 const BROWSER_KEYS = "ntopsuhjd";
 
-/** The browser is only the application's frame: nothing replaces the page in it, and its own commands rest. */
+/** Keeps the browser from leaving the page and from running its own shortcuts: it is only the application's frame. */
 export function keepPage(): void {
-  // Some of the browsers that open a window by its address don't know this event.
+  // A window's address can be opened in any browser, and some don't know this event.
   (window as Partial<Window>).navigation?.addEventListener("navigate", (event) => {
     const { sameDocument, url } = event.destination;
     const isReload = url.split("#")[0] === location.href.split("#")[0];
@@ -13,7 +13,7 @@ export function keepPage(): void {
   for (const type of ["dragover", "drop"] as const) {
     window.addEventListener(type, (event) => {
       const isText = !event.dataTransfer?.types.includes("Files") && isEditable(event.target);
-      // What nobody takes would open in the page's place.
+      // The browser would open a dropped item in place of the page if nothing handled the drop.
       if (!event.defaultPrevented && !isText) event.preventDefault();
     });
   }

@@ -176,7 +176,7 @@ test("when a connection breaks, what waits fails, and what is sent meanwhile arr
     for (let round = 0; round < 3; round++) {
       desktopShell.invoke("never").catch((error: Error) => failures.push(error.message));
       const broken = new Promise((resolve) => desktopShell.on("connection-lost", resolve));
-      // The main process ends a connection that brings no messages.
+      // The main process closes a connection that sends something else than messages.
       sockets.at(-1)?.send("no message");
       await broken;
       desktopShell.send("number", round);
@@ -239,7 +239,7 @@ test("menus and shortcuts of the main process work in the page", async () => {
     .poll(() => application.run((_shell, kept) => kept.chosen))
     .toEqual(["New item", "New item", "shortcut", "popup closed", "popup"]);
 
-  // A menu that the page itself opens keeps what it does in the page.
+  // If the page itself opens a menu, the items' `click` runs in the page.
   const chosen = page.evaluate(
     () =>
       new Promise((resolve) => {

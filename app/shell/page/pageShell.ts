@@ -7,7 +7,7 @@ import type { PageConnection } from "./PageConnection.ts";
 declare global {
   interface Window {
     readonly desktopShell: PageShell;
-    /** Files whose path the page asks for: the browser tells it to the main process only. */
+    /** Files whose path the page asks for. The browser tells the path only to the main process. */
     desktopShellFiles: Map<number, File>;
   }
 }
@@ -68,14 +68,14 @@ export function createPageShell(start: PageStart, connection: PageConnection): P
   };
 }
 
-/** Each access to a member asks the main process, except for methods, which stay what they are. */
+/** Reading a member asks the main process each time. Methods are cached, since they don't change. */
 function createRemote(object: string, connection: PageConnection): object {
   const methods = new Map<string, (...args: unknown[]) => unknown>();
   return new Proxy(
     {},
     {
       get(_target, member) {
-        // Asked for when the object is the outcome of a promise.
+        // JavaScript reads `then` when an async function returns the object.
         if (typeof member === "symbol" || member === "then") return undefined;
         const known = methods.get(member);
         if (known) return known;
@@ -94,7 +94,7 @@ function getValue(answer: { isMethod: true } | { value?: unknown }): unknown {
   return "value" in answer ? answer.value : undefined;
 }
 
-/** Lets the main process follow the page, and the page do what only its browser can. */
+/** Reports the page's state to the main process, and does what only the page's browser can do. */
 export function followPage(connection: PageConnection): void {
   const dark = matchMedia("(prefers-color-scheme: dark)");
   const tell = () =>

@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createDesktopShell } from "../createDesktopShell.ts";
 
-/** An application that does what the test which started it says, and nothing else. */
+/** An application that only runs the functions that its test sends. */
 const [userDataPath = "", pagesPath = "", environment = ""] = process.argv.slice(2);
 const shell = createDesktopShell({
   appPath: import.meta.dirname,
@@ -14,7 +14,7 @@ const shell = createDesktopShell({
 const kept = {};
 
 if (!process.send) {
-  // It has started itself again, and no test speaks with it.
+  // There is no test to talk to, so `relaunch()` has started this process.
   writeFileSync(join(userDataPath, "relaunched"), String(shell.app.requestSingleInstanceLock()));
   process.exit();
 }

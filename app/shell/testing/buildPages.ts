@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
 
-/** Builds pages that hold the layer's own part and next to nothing else. */
+/** Builds pages that contain little more than the layer's own code. */
 export async function buildPages(): Promise<string> {
   const outDir = await mkdtemp(join(tmpdir(), "pages-"));
   const root = fileURLToPath(new URL("./pages/", import.meta.url));

@@ -5,7 +5,7 @@ import { findBrowser } from "../main/findBrowser.ts";
 import { buildPages } from "./buildPages.ts";
 import type { TestApplication } from "./startApplication.ts";
 
-/** A browser without a screen, for the windows whose addresses applications print. */
+/** A headless browser that opens the windows whose addresses applications print. */
 export class PageOpener {
   readonly pagesPath: string;
   readonly #browser: Browser;
@@ -29,7 +29,7 @@ export class PageOpener {
     await rm(this.pagesPath, { recursive: true });
   }
 
-  /** Opens the window that the application told last. */
+  /** Opens the next window whose address the application prints. */
   async openNext(application: TestApplication): Promise<Page> {
     const page = await this.#browser.newPage();
     onTestFinished(() => page.close());
@@ -49,7 +49,7 @@ export class PageOpener {
 
 declare global {
   interface Window {
-    /** All that the page opened, the last one last. */
+    /** All sockets that the page opened, the newest last. */
     sockets: WebSocket[];
   }
 }

@@ -11,16 +11,16 @@ type Kept = Record<string, any>;
 
 export interface TestApplication {
   process: ChildProcess;
-  /** What it wrote on both outputs. */
+  /** Everything that it wrote to stdout and stderr. */
   readonly output: string;
-  /** Calls the function in the application, where it sees nothing of the test but its argument. */
+  /** Runs the function in the application. The function can't use the test's variables, only `argument`. */
   run<T, Argument = undefined>(
     act: (shell: DesktopShell, kept: Kept, argument: Argument) => T | Promise<T>,
     argument?: Argument,
   ): Promise<T>;
-  /** The next address that it prints for a window. */
+  /** Returns the next window address that the application prints. */
   nextAddress(): Promise<string>;
-  /** As if it had crashed. */
+  /** Ends the process like a crash. */
   kill(): Promise<void>;
 }
 
@@ -31,7 +31,7 @@ interface Options {
   env?: Record<string, string>;
 }
 
-/** Starts a process with a desktop shell of its own, until the test is over. */
+/** Starts a process with its own desktop shell. It ends with the test. */
 export async function startApplication(options: Options = {}): Promise<TestApplication> {
   const { userDataPath = createTemporaryFolder(), pagesPath = userDataPath, production = false, env } = options;
   const child = fork(

@@ -32,9 +32,9 @@ class Apache extends VuzererorService {
       run: escapeText(this.runPath),
       logs: escapeText(this.logsPath),
       webRoot: escapeText(webRoot),
-      // Wildcards can't be escaped here, but one of them stands for any single character.
+      // Wildcards can't be escaped here, but `?` matches any single character.
       webRootPattern: escapeText(webRoot.replace(/[*[\]]/g, "?")),
-      // The path ends at some characters, which can only be in the part that is left out.
+      // Apache cuts the path off at some characters. Only the folders above can contain them, so use a relative path.
       phpSocket: phpSocket ? relative(this.runPath, phpSocket) : "",
     };
   }
@@ -47,8 +47,8 @@ class Apache extends VuzererorService {
 }
 
 /**
- * Apache refuses to serve as root, and any other user could not read sites in root's home folder. So it runs as another
- * user who may read and write what belongs to root.
+ * Apache refuses to run as root, and other users can't read sites in root's home folder. So it runs as another user,
+ * with the right to read and write root's files.
  */
 function withoutRoot<Options extends { binPath: string; args: string[] }>(options: Options): Options {
   const user = ["--reuid=www-data", "--regid=www-data", "--clear-groups"];
@@ -56,7 +56,7 @@ function withoutRoot<Options extends { binPath: string; args: string[] }>(option
   return { ...options, binPath: "/usr/bin/setpriv", args: [...user, ...rights, options.binPath, ...options.args] };
 }
 
-/** For text within double quotes. The template defines a variable that holds the dollar sign. */
+/** Escapes text for double quotes. The template defines a variable that contains the dollar sign. */
 function escapeText(text: string): string {
   return text.replace(/[\\"]/g, "\\$&").replaceAll("${", "${dollar}{");
 }

@@ -6,16 +6,16 @@ import { describeMail, type MailSummary } from "./parseMail.ts";
 
 const maxMails = 500;
 
-/** Keeps each mail as it came, with its summary beside it. Emits `change` when one has come or gone. */
+/** Stores each mail unchanged, with its summary in a second file. Emits `change` when mails were added or removed. */
 export class MailStore extends EventEmitter<{ change: [] }> {
   readonly #folder: string;
-  /** From the oldest to the newest. */
+  /** By id, the oldest first. */
   readonly #summaries = new Map<string, MailSummary>();
   #received = 0;
 
   private constructor(folder: string) {
     super();
-    // Each open page listens.
+    // Every open page adds a listener.
     this.setMaxListeners(0);
     this.#folder = folder;
   }
@@ -38,7 +38,7 @@ export class MailStore extends EventEmitter<{ change: [] }> {
   }
 
   async add(raw: Buffer, envelope: Envelope): Promise<void> {
-    // The names have the order of the mails.
+    // Sorting the file names puts the mails in order.
     const id = `${Date.now()}-${String(this.#received++).padStart(6, "0")}`;
     const summary = await describeMail(id, raw, envelope);
     await writeFile(this.#path(id, "eml"), raw);
@@ -47,7 +47,7 @@ export class MailStore extends EventEmitter<{ change: [] }> {
     await this.remove([...this.#summaries.keys()].slice(0, -maxMails));
   }
 
-  /** Undefined when there is no such mail. */
+  /** Returns undefined if there is no such mail. */
   async read(id: string): Promise<Buffer | undefined> {
     return this.#summaries.has(id) ? await readFile(this.#path(id, "eml")) : undefined;
   }
@@ -64,7 +64,7 @@ export class MailStore extends EventEmitter<{ change: [] }> {
     try {
       this.#summaries.set(id, JSON.parse(await readFile(this.#path(id, "json"), "utf8")) as MailSummary);
     } catch {
-      // The program was ended while it wrote the mail, which its sender knows.
+      // The program was ended while it wrote this mail. The sender knows that it wasn't accepted.
       await rm(this.#path(id, "eml"), { force: true });
     }
   }

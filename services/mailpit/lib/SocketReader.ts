@@ -1,6 +1,6 @@
 import type { Socket } from "node:net";
 
-/** Reads what comes in on a socket piece by piece. */
+/** Reads from a socket up to a given text. */
 export class SocketReader {
   readonly #chunks: AsyncIterator<Buffer>;
   #rest: Buffer = Buffer.alloc(0);
@@ -10,8 +10,8 @@ export class SocketReader {
   }
 
   /**
-   * All up to the ending, which is left out. Null when that is more than the limit, of which no more is kept in memory.
-   * Undefined when the other side has hung up.
+   * Returns everything before `ending`. Returns null if that is longer than the limit; the excess isn't kept in memory.
+   * Returns undefined if the other side has hung up.
    */
   async readUntil(ending: string, maxBytes: number): Promise<Buffer | null | undefined> {
     const parts: Buffer[] = [];
@@ -27,7 +27,7 @@ export class SocketReader {
         this.#rest = this.#rest.subarray(end + ending.length);
         return size > maxBytes ? null : Buffer.concat(parts);
       }
-      // The ending may have come in part.
+      // The data may end with the first part of `ending`.
       const certain = Math.max(0, this.#rest.length - ending.length + 1);
       add(this.#rest.subarray(0, certain));
       const { value, done } = await this.#chunks.next();
@@ -36,7 +36,7 @@ export class SocketReader {
     }
   }
 
-  /** What is read next begins with this text. */
+  /** Makes the next read begin with this text. */
   putBack(text: string): void {
     this.#rest = Buffer.concat([Buffer.from(text), this.#rest]);
   }

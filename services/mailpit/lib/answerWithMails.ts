@@ -4,15 +4,15 @@ import type { MailStore } from "./MailStore.ts";
 import { type MailDetails, parseMail } from "./parseMail.ts";
 
 export interface Answer {
-  /** 200 unless given. */
+  /** 200 by default. */
   status?: number;
   headers?: OutgoingHttpHeaders;
   body?: string | Uint8Array;
 }
 
 /**
- * `/mails` lists the mails, `/mails/<id>` tells all of one, and below it lie its `html`, its `source` and its
- * `attachments/<number>`. The first two can also be deleted.
+ * `/mails` lists the mails and `/mails/<id>` returns one with its text. Below that are its `html`, its `source` and its
+ * `attachments/<number>`. DELETE works for `/mails` and `/mails/<id>`.
  */
 export async function answerWithMails(store: MailStore, method: string, url: string): Promise<Answer> {
   const [, , id, part, number] = url.split("/");
@@ -37,7 +37,7 @@ function json(value: unknown): Answer {
   return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(value) };
 }
 
-/** The mail's own page: it can load pictures and open links, but run nothing and see nothing of ours. */
+/** Shows a mail's HTML as a page that can load images and open links, but can't run scripts or reach our pages. */
 function showHtml({ html = "", attachments }: Email): Answer {
   const policy = [
     "sandbox allow-popups allow-popups-to-escape-sandbox",
@@ -48,7 +48,7 @@ function showHtml({ html = "", attachments }: Email): Answer {
     "frame-ancestors 'self'",
   ];
   const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": policy.join("; ") };
-  // Pictures that came with the mail.
+  // Insert the images that came with the mail.
   const withPictures = html.replace(/\bcid:([^\s"'<>)]+)/gi, (reference, id: string) => {
     const picture = attachments.find(({ contentId }) => contentId?.replace(/^<|>$/g, "") === id);
     return picture ? `data:${picture.mimeType};base64,${toBuffer(picture).toString("base64")}` : reference;

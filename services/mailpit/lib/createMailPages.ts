@@ -25,7 +25,7 @@ const safeHeaders = {
   "X-Content-Type-Options": "nosniff",
 };
 
-/** Shows the mails in a browser, and gives them to tools at `/mails`. */
+/** Shows the mails in a browser, and returns them to tools at `/mails`. */
 export function createMailPages(store: MailStore): Server {
   return createServer((request, response) => {
     if (!isMeantForUs(request) || !isOwnClient(request.socket)) {
@@ -44,12 +44,12 @@ export function createMailPages(store: MailStore): Server {
   });
 }
 
-/** A page from elsewhere could read the mails if its own name led to this machine. */
+/** Prevents DNS rebinding, where a page from elsewhere reads the mails through its own domain. */
 function isMeantForUs({ headers, socket }: IncomingMessage): boolean {
   return [`localhost:${socket.localPort}`, `127.0.0.1:${socket.localPort}`].includes(headers.host ?? "");
 }
 
-/** At once and after each change. */
+/** Sends an event immediately and after each change. */
 function tellChanges(store: MailStore, response: ServerResponse): void {
   response.writeHead(200, { ...safeHeaders, "Content-Type": "text/event-stream" });
   const tell = () => response.write("data:\n\n");

@@ -1,7 +1,7 @@
 import { createServer, type Server } from "node:net";
 import { SocketReader } from "./SocketReader.ts";
 
-/** Who was named to the server, which need not be whom the mail names. */
+/** The sender and recipients that the server was told. The mail itself may name others. */
 export interface Envelope {
   from: string;
   recipients: string[];
@@ -14,11 +14,11 @@ const maxCommandBytes = 4096;
 const maxRecipients = 1000;
 const idleTimeMs = 5 * 60_000;
 
-/** An SMTP server that takes every mail, whoever it is for. */
+/** An SMTP server that accepts every mail, whoever it is for. */
 export function createMailReceiver(deliver: Deliver): Server {
-  // A client may have said all, and closed its side, before it has read our replies.
+  // A client may send everything and close its side before it reads our replies.
   return createServer({ allowHalfOpen: true }, (socket) => {
-    // Whoever hangs up in the middle of a mail has sent none.
+    // If a client hangs up in the middle of a mail, the mail is dropped.
     socket.on("error", () => socket.destroy());
     socket.setTimeout(idleTimeMs, () => socket.destroy());
     const reader = new SocketReader(socket);
@@ -36,7 +36,7 @@ async function serveClient(reader: SocketReader, reply: (line: string) => void, 
     const line = await reader.readUntil("\n", maxCommandBytes);
     if (line === undefined) return;
     const command = line?.toString().trim() ?? "";
-    // A web page could send mails by a form, whose address can be as long as it likes.
+    // A web page could send mails by posting a form to this port. The first line is then an HTTP request of any length.
     if (isFirst && (line === null || / HTTP\/[\d.]+$/.test(command))) throw new Error("This is a browser.");
     const [, address = ""] = /:\s*<?([^>\s]*)/.exec(command) ?? [];
     switch (command.slice(0, 4).toUpperCase()) {
@@ -65,7 +65,7 @@ async function serveClient(reader: SocketReader, reply: (line: string) => void, 
         }
         break;
       case "DATA":
-        // The mail may name its recipients itself.
+        // No recipients are needed here, because the mail can name them itself.
         if (envelope) {
           reply("354 End the mail with a dot on a line of its own");
           reply(await receiveMail(reader, envelope, deliver));
@@ -83,14 +83,14 @@ async function serveClient(reader: SocketReader, reply: (line: string) => void, 
   }
 }
 
-/** Gives the reply. */
+/** Returns the reply for the client. */
 async function receiveMail(reader: SocketReader, envelope: Envelope, deliver: Deliver): Promise<string> {
-  // So that the end is also found when no line comes before it.
+  // Add a line break, so that the end of an empty mail is found too.
   reader.putBack("\r\n");
   const data = await reader.readUntil("\r\n.\r\n", maxMailBytes);
   if (data === undefined) throw new Error("The client has hung up.");
   if (data === null) return "552 The mail is too large";
-  // A dot that begins a line was sent twice.
+  // Lines that start with a dot were sent with a second one.
   const lines = data.toString("latin1").replaceAll("\r\n..", "\r\n.").slice(2);
   try {
     await deliver(Buffer.from(`${lines}\r\n`, "latin1"), envelope);

@@ -81,7 +81,7 @@ test("sendmail fails when the mail is not kept", async () => {
   expect(notWritten).toEqual({ code: 69, errors: "The mail was not taken: 451 The mail could not be kept\n" });
 });
 
-/** Says all at once and gives the replies. */
+/** Sends all lines at once and returns the replies. */
 async function talk(...lines: string[]): Promise<string> {
   const socket = connect(portOf(receiver), "127.0.0.1").setEncoding("latin1");
   socket.end(lines.map((line) => `${line}\r\n`).join(""), "latin1");
@@ -113,7 +113,7 @@ test.each(["/", `/?${"x".repeat(5000)}`])("a form of a web page can't send mails
   const page = [`POST ${path} HTTP/1.1`, "Host: 127.0.0.1", "", ...envelope, "Subject: Spam", "", ".", "QUIT"];
   await talk(...page).catch(() => undefined);
   expect(store.list()).toEqual([]);
-  // Somebody may well write about such requests.
+  // The text of a mail may contain such a request.
   await talk(...envelope, "Subject: Request", "", "POST / HTTP/1.1", ".", "QUIT");
   expect(store.list()).toMatchObject([{ subject: "Request" }]);
 });
@@ -175,7 +175,7 @@ test.runIf(process.getuid?.() === 0)("other users of this machine can neither re
   ];
   const { stdout } = await promisify(execFile)("/bin/bash", script("GET", "cat <&3"), asNobody);
   expect(stdout).toMatch(/^HTTP\/1.1 403/);
-  // This one has gone before its request is read.
+  // This client disconnects before its request is read.
   spawnSync("/bin/bash", script("DELETE", "exit"), asNobody);
   expect(await (await ask("/mails")).json()).toMatchObject([{ subject: "New password" }]);
 });

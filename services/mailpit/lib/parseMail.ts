@@ -1,28 +1,28 @@
 import PostalMime, { type Address, type Email } from "postal-mime";
 import type { Envelope } from "./createMailReceiver.ts";
 
-/** What the list of mails tells of each. */
+/** What the list shows of each mail. */
 export interface MailSummary {
   id: string;
   receivedAt: string;
-  /** Addresses stand as in mails: with a name before them, if they have one. */
+  /** Addresses are written as in mails: with the name first, if there is one. */
   from: string;
   to: string[];
   cc: string[];
-  /** With those who got the mail without being named in it. */
+  /** Includes those who got the mail without being named in it. */
   bcc: string[];
   subject: string;
   sizeBytes: number;
   attachments: { name: string; type: string; sizeBytes: number }[];
 }
 
-/** All of one mail but its attachments, which are downloaded one by one. */
+/** Everything about a mail except its attachments, which are downloaded one by one. */
 export interface MailDetails extends MailSummary {
   text?: string;
   html?: string;
 }
 
-/** A mail that can't be taken apart has neither subject nor content; its source can still be read. */
+/** If a mail can't be parsed, it has no subject and no content. Its source can still be read. */
 export async function parseMail(raw: Buffer): Promise<Email> {
   try {
     return await PostalMime.parse(raw, { attachmentEncoding: "arraybuffer" });

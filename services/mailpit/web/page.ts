@@ -11,7 +11,7 @@ const changes = new EventSource("/changes");
 changes.onopen = () => showStopped(false);
 changes.onerror = () => showStopped(true);
 changes.onmessage = () => void showList();
-// A request fails when its answer can't come any more.
+// Requests only fail if the server has stopped.
 window.addEventListener("unhandledrejection", () => showStopped(true));
 window.addEventListener("hashchange", () => void showMail());
 find("delete").addEventListener("click", () => void fetch(`/mails/${shownId}`, { method: "DELETE" }));
@@ -33,7 +33,7 @@ async function showList(): Promise<void> {
   mails = (await (await fetch("/mails")).json()) as MailSummary[];
   const focused = document.activeElement as HTMLAnchorElement | null;
   find("list").replaceChildren(...mails.map(createRow));
-  // The rows are new, but the focus stays.
+  // The rows were replaced, so set the focus again.
   if (focused?.hash) document.querySelector<HTMLElement>(`#list [href="${focused.hash}"]`)?.focus();
   find("delete-all").hidden = mails.length === 0;
   await showMail();
@@ -51,7 +51,7 @@ function createRow({ id, subject, to, bcc, receivedAt }: MailSummary): HTMLEleme
   return row;
 }
 
-/** The one that the address names, else the newest. */
+/** Shows the mail that the address names, or else the newest. */
 async function showMail(): Promise<void> {
   const mail = mails.find(({ id }) => `#${id}` === location.hash) ?? mails[0];
   find("empty").hidden = Boolean(mail);
@@ -62,7 +62,7 @@ async function showMail(): Promise<void> {
   if (mail?.id === shownId) return;
   shownId = mail?.id;
   if (!mail) return;
-  // It stays when newer ones come.
+  // Keeps this mail open when newer ones arrive.
   history.replaceState(null, "", `#${mail.id}`);
   const { text = "", html } = (await (await fetch(`/mails/${mail.id}`)).json()) as MailDetails;
   if (mail.id !== shownId) return;
@@ -110,7 +110,7 @@ function createText(tag: string, text: string): HTMLElement {
   return Object.assign(document.createElement(tag), { textContent: text });
 }
 
-/** Links such as the one that sets a new password open with a click. */
+/** Makes links clickable, such as the one for setting a new password. */
 function linkAddresses(text: string): (string | HTMLElement)[] {
   return text.split(/(https?:\/\/[^\s<>"]+)/).map((part, index) => {
     if (index % 2 === 0) return part;

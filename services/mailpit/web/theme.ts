@@ -1,4 +1,4 @@
-// Runs before the page is drawn, so that it never shows in the other theme first.
+// Runs before the page is drawn, so that it never appears in the wrong theme first.
 const dark = matchMedia("(prefers-color-scheme: dark)");
 const showTheme = () => document.documentElement.classList.toggle("theme--dark", dark.matches);
 showTheme();

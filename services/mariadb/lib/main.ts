@@ -49,14 +49,14 @@ class MariaDb extends VuzererorService {
     };
   }
 
-  /** Gives a new site its database `local`. What a site has already is left alone. */
+  /** Creates the database `local` for a new site. Existing data is left alone. */
   override async preprovision(): Promise<void> {
     const folder = this.#dataFolder;
     if (existsSync(folder) && (await readdir(folder)).length > 0) return;
     const unfinished = `${folder}.new`;
     await rm(unfinished, { recursive: true, force: true });
     await mkdir(dirname(folder), { recursive: true });
-    // Several times as fast as Node's own copy, and a person waits for it.
+    // `cp` is several times as fast as Node's own copy, and the user is waiting.
     await execFilePromise("cp", ["-R", join(packagePath, "data"), unfinished]);
     await chmod(unfinished, 0o700);
     await rename(unfinished, folder);
@@ -64,14 +64,14 @@ class MariaDb extends VuzererorService {
 
   override start() {
     const configuration = join(this.configPath, "my.cnf");
-    // Not in the template, of which sites keep old copies. What people have set in theirs counts.
+    // These options aren't in the template, because sites keep old copies of it. What users have set in theirs wins.
     const ownSettings = readFileSync(configuration, "utf8").replaceAll("_", "-");
     const options = Object.entries({
       "init-file": join(import.meta.dirname, "accounts.sql"),
-      // No statement of a dump can write a page or a program elsewhere. Nothing is run or read from here.
+      // Stops statements of a dump from writing pages or programs elsewhere. Nothing in this folder is run or read.
       "secure-file-priv": this.runPath,
     }).flatMap(([name, value]) => (ownSettings.includes(`\n${name}`) ? [] : `--${name}=${value}`));
-    // With names, whoever comes by the port would count as the `root` of the socket.
+    // With name resolution, connections through the port would count as the `root` account of the socket.
     const args = [`--defaults-file=${configuration}`, "--skip-name-resolve", ...options];
     return [{ name: "mysqld", binPath: this.bin!.mysqld!, args, env: {} }];
   }
@@ -85,13 +85,13 @@ class MariaDb extends VuzererorService {
     return true;
   }
 
-  /** MySQL and MariaDB share the place, by which the application knows what a site has. */
+  /** MySQL and MariaDB use the same folder. The application looks there to find out what data a site has. */
   get #dataFolder(): string {
     return join(this._site.paths.runData, "mysql", "data");
   }
 }
 
-/** A server that takes connections greets first. */
+/** Checks for the greeting that a server sends once it accepts connections. */
 function isGreeted(socketPath: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(socketPath);
@@ -100,14 +100,14 @@ function isGreeted(socketPath: string): Promise<boolean> {
       socket.destroy();
     };
     socket.setTimeout(1000, () => finish(false));
-    // Behind the length and the number of the packet stands whether it is an error.
+    // The byte after the packet's length and number says whether it is an error.
     socket.on("data", (packet) => finish(packet[4] !== 0xff));
     socket.on("error", () => finish(false));
     socket.on("close", () => finish(false));
   });
 }
 
-/** For text within double quotes. */
+/** Escapes text for double quotes. */
 function escapeText(text: string): string {
   return text.replace(/[\\"]/g, "\\$&");
 }

@@ -46,12 +46,12 @@ class Nginx extends VuzererorService {
   }
 }
 
-/** For text within double quotes. */
+/** Escapes text for double quotes. */
 function escapeText(text: string): string {
   return text.replace(/[\\"]/g, "\\$&");
 }
 
-/** For directives in whose text a dollar sign begins a variable. The template defines one that holds the sign. */
+/** For directives where a dollar sign starts a variable. The template defines a variable that contains the sign. */
 function escapeValue(text: string): string {
   return escapeText(text).replaceAll("$", "${dollar}");
 }

@@ -35,7 +35,7 @@ class Php extends VuzererorService {
     return join(this.runPath, "php-fpm.sock");
   }
 
-  /** Nearly all extensions are files of their own, which PHP finds by these. */
+  /** Nearly all extensions are separate files. PHP finds them through these variables. */
   override get env() {
     return {
       PHP_INI_SCAN_DIR: join(programsPath, "conf.d"),
@@ -65,7 +65,7 @@ class Php extends VuzererorService {
   }
 
   override start() {
-    // Pages may show all that PHP knows, and others may see the pages. So PHP gets little of the user's environment.
+    // Pages may show PHP's environment, and others may see the pages. So PHP gets few of the user's variables.
     const { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER } = process.env;
     const asRoot = process.getuid?.() === 0 ? ["--allow-to-run-as-root"] : [];
     return [
@@ -90,7 +90,7 @@ class Php extends VuzererorService {
   }
 }
 
-/** For text within double quotes. */
+/** Escapes text for double quotes. */
 function escapeText(text: string): string {
   return text.replace(/[\\"$]/g, "\\$&");
 }

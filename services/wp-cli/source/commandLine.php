@@ -1,10 +1,10 @@
 <?php
 namespace OrvelWpCli;
 
-/** What every command line may have, also before the command. */
+/** The options that every command accepts. They can also come before the command. */
 const GLOBAL_OPTIONS = '[--path=<path>] [--require=<file>] [--skip-plugins] [--skip-themes] [--url=<url>]';
 
-/** Gives the words, and the options by their names: their value, or true where they have none. */
+/** Returns the words, and the options by name. An option without a value is true. */
 function read_command_line(array $line): array
 {
     $words = [];
@@ -21,7 +21,7 @@ function read_command_line(array $line): array
     return [$words, $options];
 }
 
-/** Finds the command that the words begin with. Gives its synopsis, what it does, and the words behind it. */
+/** Finds the command that the words start with. Returns its synopsis, its definition and the remaining words. */
 function find_command(array $words): array
 {
     foreach (COMMANDS as $synopsis => $command) {
@@ -36,7 +36,7 @@ function find_command(array $words): array
         "\nFor all other commands, put a complete wp-cli.phar in the place of " . __FILE__);
 }
 
-/** Fails when the command doesn't know an option or lacks something. */
+/** Fails if the command doesn't know an option, or if something is missing. */
 function check_command_line(string $synopsis, array $arguments, array $options): void
 {
     preg_match_all('/(\[?)--([\w-]+)(=?)/', $synopsis . GLOBAL_OPTIONS, $known, PREG_SET_ORDER);

@@ -94,7 +94,7 @@ function set_constant(string $folder, array $arguments): void
     }
 }
 
-/** What a configuration defines, without starting WordPress. */
+/** Returns what a configuration defines, without starting WordPress. */
 function read_configuration(string $file): array
 {
     $code = preg_replace('/^.*\b(?:require|include)(?:_once)?\b.*wp-settings\.php.*$/m', '', file_get_contents($file));
@@ -109,7 +109,7 @@ function read_configuration(string $file): array
     return ['constants' => array_diff_key(get_defined_constants(), $known), 'variables' => $variables];
 }
 
-/** Puts lines where WordPress has not started yet. */
+/** Inserts lines before the place where the configuration starts WordPress. */
 function add_to_configuration(string $code, string $lines): string
 {
     foreach (["/^.*That's all, stop editing/m", '/^.*\bwp-settings\.php/m'] as $end) {
@@ -120,7 +120,7 @@ function add_to_configuration(string $code, string $lines): string
     fail('Unable to locate placement anchor.');
 }
 
-/** What is found in the result stands at the same place in the code. */
+/** Replaces comments with spaces, so that positions in the result are the same as in the code. */
 function blank_comments(string $code): string
 {
     $blanked = '';
@@ -145,7 +145,7 @@ function write_text(string $text): string
     return "'" . addcslashes($text, "'\\") . "'";
 }
 
-/** The file has its old content until the new one is there. */
+/** The file keeps its old content until the new content is complete. */
 function write_file(string $file, string $content): void
 {
     $file = realpath($file) ?: $file;

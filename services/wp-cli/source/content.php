@@ -90,7 +90,7 @@ function list_sites(string $folder, array $arguments, array $options): void
 
 function flush_rewrites(string $folder, array $arguments, array $options): void
 {
-    // The file is for the web server, which is none of this program's.
+    // This program runs outside the web server, so WordPress can't see that the server supports these rules.
     add_filter('got_rewrite', '__return_true');
     flush_rewrite_rules(isset($options['hard']));
     if (isset($options['hard']) && is_multisite()) {
@@ -121,7 +121,7 @@ function switch_language(string $folder, array $arguments): void
     if (!is_language_installed($language)) {
         fail('Language not installed.');
     }
-    // English is the language of WordPress where none is set.
+    // WordPress stores English as an empty setting.
     $value = $language === 'en_US' ? '' : $language;
     if ((string) get_option('WPLANG') === $value) {
         warn("Language '$language' already active.");
@@ -141,7 +141,7 @@ function run_code(string $folder, array $arguments): void
     eval($arguments[0]);
 }
 
-/** The file finds the words behind its name in `$args`. */
+/** Runs the file, which gets the remaining words in `$args`. */
 function run_file(string $folder, array $args): void
 {
     $file = array_shift($args);

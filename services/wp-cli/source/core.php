@@ -46,7 +46,7 @@ function install_network_of_sites(string $folder, array $arguments, array $optio
         $wpdb->$name = $table;
     }
     install_network();
-    // WordPress asks a made-up name of the domain whether all names lead here, and none of them is known yet.
+    // WordPress requests a made-up subdomain to check that all lead here. None works yet, so pretend that it does.
     add_filter('pre_http_request', fn() => ['response' => ['code' => 200]]);
     $address = parse_url(get_option('siteurl'));
     $domain = $address['host'] . (isset($address['port']) ? ":{$address['port']}" : '');
@@ -73,7 +73,7 @@ function install_network_of_sites(string $folder, array $arguments, array $optio
     succeed("Network installed. Don't forget to set up rewrite rules (and a .htaccess file, if using Apache).");
 }
 
-/** Prints the password where none is given, since nobody would know it. */
+/** Prints the password if it was generated, because nobody would know it otherwise. */
 function create_tables(array $options): void
 {
     if (!is_email($options['admin_email'])) {
@@ -90,7 +90,7 @@ function print_updates(string $folder, array $arguments, array $options): void
 {
     $current = read_version($folder);
     $branch = fn($version) => implode('.', array_slice(explode('.', $version), 0, 2));
-    // The newest of each kind. Sites also stay on their branch.
+    // Offer the newest version of each kind, so that a site can also stay on its branch.
     $updates = [];
     foreach (find_offers() as $offer) {
         $version = $offer->current;
@@ -134,7 +134,7 @@ function update_core_files(string $folder, array $arguments, array $options): vo
     succeed('WordPress updated successfully.');
 }
 
-/** As WordPress.org would offer it. */
+/** Describes a release the way WordPress.org would offer it. */
 function describe_release(string $version): object
 {
     if (!preg_match('/^\d+(\.\d+)+(-\w+)?$/', $version)) {

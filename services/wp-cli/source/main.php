@@ -5,7 +5,7 @@ const LIST_OPTIONS = ' [--field=<field>] [--fields=<fields>] [--format=<format>]
 const INSTALL_OPTIONS = ' --url=<url> --title=<title> --admin_user=<name> --admin_email=<email>' .
     ' [--admin_password=<password>]';
 
-/** By their synopses: how much of WordPress they need, and the function that runs them. */
+/** The commands by synopsis: how much of WordPress they need, and the function that runs them. */
 const COMMANDS = [
     'config get [<name>] [--global=<name>]' => [NOTHING, 'print_configured'],
     'config set <name> <value>' => [NOTHING, 'set_constant'],
@@ -33,7 +33,7 @@ const COMMANDS = [
     'user list [--role=<role>]' . LIST_OPTIONS => [EVERYTHING, 'list_users'],
 ];
 
-/** Gives the file that starts WordPress, if the command needs it, and the function that then runs the command. */
+/** Returns the file that starts WordPress, if the command needs it, and the function that then runs the command. */
 function prepare(array $line): array
 {
     [$words, $options] = read_command_line($line);
@@ -64,7 +64,7 @@ function prepare(array $line): array
 }
 
 [$orvelWordPress, $orvelCommand] = prepare(array_slice($argv, 1));
-// Here, since what WordPress defines has to be global.
+// WordPress must be loaded here, because what it defines has to be global.
 if ($orvelWordPress) {
     require $orvelWordPress;
 }

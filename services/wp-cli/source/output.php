@@ -11,7 +11,7 @@ function warn(string $message): void
     fwrite(STDERR, "Warning: $message\n");
 }
 
-/** Ends the program. */
+/** Prints the message and ends the program. */
 function fail(string $message): void
 {
     fwrite(STDERR, "Error: $message\n");
@@ -19,7 +19,7 @@ function fail(string $message): void
     exit(1);
 }
 
-/** As `--format`, `--fields` and `--field` ask for it. */
+/** Prints the items the way `--format`, `--fields` and `--field` ask for. */
 function print_items(array $items, array $options, array $defaultFields): void
 {
     if (isset($options['field'])) {
@@ -71,7 +71,7 @@ function pick(array $item, array $fields): array
     return $row;
 }
 
-/** With lines around the cells for people, and with tabs between them for programs. */
+/** In a terminal, the cells get lines around them. Other programs get tabs between the cells. */
 function print_table(array $heads, array $rows): void
 {
     $lines = array_map('array_values', array_merge([$heads], $rows));

@@ -4,7 +4,7 @@ namespace OrvelWpCli;
 const SERIALIZED = '^[[:space:]]*[aCOs]:[0-9]+:';
 const ROWS_AT_ONCE = 500;
 
-/** Changes everything or, after a failure, nothing. */
+/** Changes everything or, if something fails, nothing. */
 function search_and_replace(string $folder, array $arguments, array $options): void
 {
     [$old, $new] = $arguments;
@@ -21,7 +21,7 @@ function search_and_replace(string $folder, array $arguments, array $options): v
     $total = 0;
     $report = [];
     try {
-        // Else the server would cut off what no longer fits.
+        // Otherwise the server would cut off values that have become too long.
         query("SET SESSION sql_mode = 'STRICT_ALL_TABLES'");
         query('START TRANSACTION');
         $columns = find_columns(array_slice($arguments, 2), $options);
@@ -47,7 +47,7 @@ function search_and_replace(string $folder, array $arguments, array $options): v
     succeed($total === 1 ? 'Made 1 replacement.' : "Made $total replacements.");
 }
 
-/** Those that hold text, with what fits into them. */
+/** Returns the columns that contain text, with the maximum length of their values. */
 function find_columns(array $patterns, array $options): array
 {
     global $wpdb;
@@ -66,7 +66,7 @@ function find_columns(array $patterns, array $options): array
     });
 }
 
-/** Gives for each table which of its columns have a match. It reads a table once, not once for every column. */
+/** Returns for each table which of its columns have a match. Reads a table once, not once for every column. */
 function find_matches(array $columns, string $matches): array
 {
     $tests = [];
@@ -80,20 +80,20 @@ function find_matches(array $columns, string $matches): array
     return $found;
 }
 
-/** The server needs no memory of ours for it. */
+/** Replaces inside the server, so that the values needn't be loaded into this program's memory. */
 function replace_by_sql(array $column, string $where, string $old, string $new): int
 {
     ['table' => $table, 'name' => $name, 'characters' => $characters, 'bytes' => $bytes] = $column;
     $result = "REPLACE(`$name`, " . quote($old) . ', ' . quote($new) . ')';
     $fits = "CHAR_LENGTH($result) <= $characters AND LENGTH($result) <= $bytes";
-    if (strlen($new) > strlen($old) && $characters < 0xFFFF) {
+    if (strlen($new) > strlen($old) && $characters <= 0xFFFF) {
         [['count' => $count]] = query("SELECT COUNT(*) AS count FROM `$table` WHERE $where AND NOT ($fits)");
         warn_of_long($column, $count);
     }
     return query("UPDATE `$table` SET `$name` = $result WHERE $where AND $fits");
 }
 
-/** Has one value in memory at a time. */
+/** Loads only one value at a time into memory. */
 function replace_by_php(array $column, string $where, callable $replace): int
 {
     ['table' => $table, 'name' => $name] = $column;
@@ -135,7 +135,7 @@ function warn_of_long(array $column, int $count): void
     }
 }
 
-/** Gives the rows, or how many have changed. */
+/** Returns the rows, or the number of changed rows. */
 function query(string $statement)
 {
     global $wpdb;

@@ -1,7 +1,7 @@
 <?php
 namespace OrvelWpCli;
 
-/** Replaces in a value of the database. One that PHP has serialized stays whole, and so does what it holds in turn. */
+/** Replaces text in a value of the database. Data that PHP has serialized stays valid, even if it is nested. */
 function replace_in_value(string $value, callable $replace): string
 {
     $plain = $replace($value);
@@ -15,8 +15,8 @@ function replace_in_value(string $value, callable $replace): string
 }
 
 /**
- * Gives the one item that begins at this place, which then is the place behind it; null where there is none. To read it
- * as text needs none of the classes that it may name.
+ * Returns the item at `$place` with its text replaced, and moves `$place` behind it. Returns null if there is no valid
+ * item. Works on the text, because the classes that it names may not be loaded.
  */
 function replace_in_serialized(string $text, int &$place, callable $replace): ?string
 {
@@ -24,7 +24,7 @@ function replace_in_serialized(string $text, int &$place, callable $replace): ?s
         $place += strlen($found[0]);
         return $found[0];
     }
-    // What a class has written in a way of its own.
+    // The class has written this in its own format, so leave it unchanged.
     if (preg_match('/\GC:\d+:"[^"]*":(\d+):\{/', $text, $found, 0, $place)) {
         $item = substr($text, $place, strlen($found[0]) + $found[1] + 1);
         $place += strlen($item);
@@ -46,7 +46,7 @@ function replace_in_serialized(string $text, int &$place, callable $replace): ?s
     $place += strlen($found[0]);
     $items = $found[0];
     for ($number = 0; $number < $found[2]; $number++) {
-        // The names of members stay as they are.
+        // Keep the names of members unchanged.
         $name = replace_in_serialized($text, $place, 'strval');
         $value = $name === null ? null : replace_in_serialized($text, $place, $replace);
         if ($value === null) {
@@ -57,6 +57,6 @@ function replace_in_serialized(string $text, int &$place, callable $replace): ?s
     if (($text[$place++] ?? '') !== '}') {
         return null;
     }
-    // Only its class knows what an object may hold.
+    // Leave other objects unchanged: only their class knows what they may hold.
     return in_array($found[1], ['', 'stdClass'], true) ? "$items}" : substr($text, $start, $place - $start);
 }

@@ -3,13 +3,13 @@ namespace OrvelWpCli;
 
 // How much of WordPress a command needs.
 const NOTHING = 0;
-/** The database, without plugins and themes. */
+/** Only the database, without plugins and themes. */
 const BASICS = 1;
 const EVERYTHING = 2;
-/** As everything, but the tables need not be there. */
+/** Like `EVERYTHING`, but the tables needn't exist. */
 const INSTALLER = 3;
 
-/** The folder given, else the one around the current folder that has WordPress in it. */
+/** Returns the folder from `--path`, or else the nearest one with WordPress in it, starting from the current folder. */
 function find_wordpress(array $options): string
 {
     $start = rtrim($options['path'] ?? getcwd(), '/\\');
@@ -25,7 +25,7 @@ function find_wordpress(array $options): string
     return $folder;
 }
 
-/** WordPress takes it from the folder above, too. */
+/** WordPress also reads the configuration from the folder above. */
 function find_configuration(string $folder): string
 {
     $above = dirname($folder);
@@ -38,7 +38,7 @@ function find_configuration(string $folder): string
     fail("'wp-config.php' not found.\nEither create one manually or use `wp core config`.");
 }
 
-/** Lets WordPress take this program for a visitor of the site, and do no more than the command needs. */
+/** Makes WordPress treat this program like a visitor of the site, and do no more than the command needs. */
 function prepare_wordpress(string $folder, int $need, array $options): void
 {
     find_configuration($folder);
@@ -54,14 +54,14 @@ function prepare_wordpress(string $folder, int $need, array $options): void
         define('WP_SITEURL', rtrim($options['url'], '/'));
     }
 
-    // Comes first of all after the configuration, which knows the main site of a network.
+    // WordPress calls this filter right after the configuration, which names the main site of a network.
     $reporting = error_reporting();
     add_early_filter('enable_wp_debug_mode_checks', function () use ($options, $reporting) {
         error_reporting($reporting);
         if (defined('DOMAIN_CURRENT_SITE') && !isset($options['url'])) {
             set_visited_address(DOMAIN_CURRENT_SITE . PATH_CURRENT_SITE);
         }
-        // Notices would stand in the middle of the output.
+        // This hides notices, which would appear in the middle of the output.
         return false;
     });
     add_early_filter('enable_maintenance_mode', fn() => false);
@@ -76,7 +76,7 @@ function prepare_wordpress(string $folder, int $need, array $options): void
         }
         return $address;
     });
-    // A request to the site itself, which would wait for its new name.
+    // This sends a request to the site itself, which would hang while the site's new domain doesn't work yet.
     add_early_filter('plugins_loaded', fn() => remove_action('init', 'wp_cron'));
 
     if (isset($options['skip-plugins'])) {
@@ -85,12 +85,12 @@ function prepare_wordpress(string $folder, int $need, array $options): void
         add_early_filter('site_option_active_sitewide_plugins', $leave_out);
     }
     if (isset($options['skip-themes'])) {
-        // While it installs itself, WordPress runs no theme.
+        // WordPress loads no theme while it is installing.
         add_early_filter('setup_theme', fn() => wp_installing(true), PHP_INT_MAX);
         add_early_filter('after_setup_theme', fn() => wp_installing($need === INSTALLER), PHP_INT_MIN);
     }
 
-    // A configuration or a plugin can end the program, which must not look like a success.
+    // A configuration or a plugin can end the program. That must not look like a success.
     register_shutdown_function(function () {
         if (!may_end()) {
             fail('WordPress ended while it was loading.');
@@ -104,7 +104,7 @@ function may_end(bool $now = false): bool
     return $mayEnd = $mayEnd || $now;
 }
 
-/** WordPress takes over what stands in this variable before it starts. */
+/** When WordPress starts, it takes over the filters in this variable. */
 function add_early_filter(string $name, callable $filter, int $priority = 10): void
 {
     $GLOBALS['wp_filter'][$name][$priority][] = ['function' => $filter, 'accepted_args' => 1];
@@ -129,7 +129,7 @@ function set_visited_address(string $address): void
     }
 }
 
-/** WordPress writes its errors for browsers. */
+/** Converts an error to plain text, because WordPress writes its errors as HTML. */
 function describe($error): string
 {
     $text = $error instanceof \WP_Error ? $error->get_error_message() : (string) $error;

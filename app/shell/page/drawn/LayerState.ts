@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import type { Rectangle } from "../../../renderer/_components/menus/placeMenu.ts";
 import type { WireMenuItem } from "../../protocol.ts";
 
-/** What every dialog gets: it fades when `isOpen` ends, and tells when nothing is left of it. */
+/** The props of every dialog. When `isOpen` becomes false, the dialog fades out and then calls `onGone`. */
 export interface DialogProps<T> {
   isOpen: boolean;
   onAnswer: (value: T) => void;
@@ -21,21 +21,21 @@ export interface Popup {
   items: readonly WireMenuItem[];
   anchor: Rectangle;
   start: "none" | "first";
-  /** An open modal dialog makes all outside it inert, so its menus stand inside it. */
+  /** An open modal dialog makes everything outside it inert, so its menus must be drawn inside it. */
   host: Element | null;
   isOpen: boolean;
   close: (item: WireMenuItem | null) => void;
 }
 
 interface Picture {
-  /** Null until the window is told to have a menu bar. */
+  /** Null until the main process sends a menu bar. */
   menuBar: readonly WireMenuItem[] | null;
-  /** Answered ones stay until they have faded; of the others the first is shown. */
+  /** Answered questions stay until they have faded out. Of the open ones, only the first is shown. */
   questions: readonly Question[];
   popup: Popup | null;
 }
 
-/** What the layer draws now. */
+/** The state of everything that the layer draws. */
 export class LayerState {
   #picture: Picture = { menuBar: null, questions: [], popup: null };
   #lastId = 0;
@@ -56,7 +56,7 @@ export class LayerState {
     this.#change({ menuBar });
   }
 
-  /** Waits for its turn, is drawn, and gives the answer. */
+  /** Queues a dialog, shows it when it is its turn, and returns the answer. */
   ask<T>(withdrawn: AbortSignal, whenWithdrawn: T, draw: (props: DialogProps<T>) => ReactNode): Promise<T> {
     if (withdrawn.aborted) return Promise.resolve(whenWithdrawn);
     const { promise, resolve } = Promise.withResolvers<T>();
@@ -80,7 +80,7 @@ export class LayerState {
     return promise;
   }
 
-  /** Opens a menu in place of the one that is open, and gives the chosen item once the focus is back in its place. */
+  /** Opens a menu and closes any other. Returns the chosen item once the focus is back where it was. */
   openPopup(
     popup: Pick<Popup, "items" | "anchor" | "start" | "host">,
     withdrawn?: AbortSignal,

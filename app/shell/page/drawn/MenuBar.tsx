@@ -10,7 +10,7 @@ import styles from "./MenuBar.module.css";
 
 interface MenuBarProps {
   items: readonly WireMenuItem[];
-  /** Called once the focus is back in the page, where editing commands act. */
+  /** Called once the focus is back in the page, because editing commands act on the focused element. */
   onChoose: (item: WireMenuItem) => void;
 }
 
@@ -24,7 +24,7 @@ interface OpenMenu {
 export function MenuBar({ items, onChoose }: MenuBarProps) {
   const titles = useRef<HTMLDivElement>(null);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
-  /** The keyboard is in the bar; with the pointer the focus stays in the page. */
+  /** True while the menu bar has the keyboard focus. When the mouse is used, the focus stays in the page. */
   const [isActive, setIsActive] = useState(false);
   const isOpen = menu?.isOpen === true;
   const shown = menu && items[menu.index];
@@ -36,7 +36,7 @@ export function MenuBar({ items, onChoose }: MenuBarProps) {
     if (isActive) titles.current?.querySelector<HTMLElement>("[role=menuitem]")?.focus();
   }, [isActive]);
 
-  // Before the press takes the focus elsewhere, the page gets it back.
+  // Give the focus back to the page before a click moves it elsewhere.
   useEffect(() => {
     if (!isActive) return;
     const leave = ({ target }: Event) => {
@@ -54,7 +54,7 @@ export function MenuBar({ items, onChoose }: MenuBarProps) {
   const open = (index: number, start: OpenMenu["start"]) => {
     const title = titleAt(index)?.getBoundingClientRect();
     if (!title) return;
-    // The items' labels stand below the title's letters, and the menu hangs from the bar's edge.
+    // Aligns the labels of the items with the title, and the menu with the edge of the bar.
     const anchor = { left: title.left - 6, top: 0, right: title.left, bottom: title.bottom + 4 };
     setMenu({ index, isOpen: true, anchor, start });
   };
@@ -144,7 +144,7 @@ export function MenuBar({ items, onChoose }: MenuBarProps) {
   );
 }
 
-/** F10, or Alt pressed and released alone, goes to the menu bar and back. */
+/** F10, or Alt pressed and released on its own, moves the focus to the menu bar and back. */
 function useBarKeys(onToggle: () => void): void {
   const toggle = useRef(onToggle);
   useEffect(() => {
@@ -165,7 +165,7 @@ function useBarKeys(onToggle: () => void): void {
       isAltAlone = false;
     };
     const act = (event: Event) => {
-      // Else the browser goes to a menu of its own.
+      // Otherwise the browser opens its own menu.
       event.preventDefault();
       if (!document.querySelector("dialog:modal")) toggle.current();
     };

@@ -35,11 +35,11 @@ export function MessageBox({ options, isDestructive = false, isOpen, onAnswer, o
     const measure = () => {
       const element = text.current;
       if (!element) return;
-      // Without its lines, which take room themselves.
+      // Measure without the lines, because they take up space themselves.
       delete element.dataset.long;
       const isLong = element.scrollHeight > element.clientHeight;
       element.toggleAttribute("data-long", isLong);
-      // What scrolls can be reached by the keyboard.
+      // Users must be able to scroll with the keyboard.
       element.tabIndex = isLong ? 0 : -1;
     };
     measure();

@@ -68,7 +68,7 @@ describe("message boxes", () => {
     await page.locator("#field").focus();
     await ask("quit", "messageBox", options);
     expect(await focused()).toBe("Yes");
-    // Around the whole box and back: the page below can't be reached.
+    // Tab through the whole box and back to the start: the page below can't be reached.
     await press("Tab", "Tab", "Tab", "Space", "Tab", "Tab", "Tab", "Enter");
     expect(await answerOf("quit")).toEqual({ response: 1, checkboxChecked: true });
     expect(await focused()).toBe("field");
@@ -121,7 +121,7 @@ describe("menus", () => {
   test("a submenu is walked and chosen from by keyboard", async () => {
     await page.locator("#button").focus();
     await ask("menu", "popupMenu", menus[0]!.submenu!, { x: 100, y: 100 });
-    // Over the disabled item, into the submenu and back, then by first letter.
+    // Skips the disabled item, enters the submenu, goes back, enters it again and chooses by first letter.
     await press("ArrowDown", "ArrowDown", "ArrowRight", "ArrowLeft", "ArrowRight", "d", "Enter");
     expect(await answerOf("menu")).toBe(4);
     expect(await focused()).toBe("button");
@@ -213,7 +213,7 @@ describe("menus", () => {
     expect(await page.getByRole("menu").count()).toBe(0);
     await page.evaluate(() => window.layer.notice("contextMenu", { copy: true, inspect: true }));
     await page.mouse.click(300, 300, { button: "right" });
-    // A second right click moves the menu there at once.
+    // A second right click moves the menu there immediately.
     await page.mouse.click(20, 400, { button: "right" });
     await page.getByRole("menuitem", { name: "Inspect element" }).click();
     expect(await calls()).toEqual([["inspect", 20, 400]]);
@@ -229,7 +229,7 @@ describe("file dialogs", () => {
     await row("Downloads").waitFor();
     await press("d", "o", "w", "Enter");
     await row("bakery-photos").waitFor();
-    // The names between these two don't match the filter.
+    // The arrow key skips the files that don't match the filter.
     await press("End", "ArrowUp", "ArrowUp", "Enter");
     expect(await answerOf("file")).toEqual({
       canceled: false,

@@ -11,8 +11,8 @@ import { describeContextMenu, edit, findByShortcut, INSPECT, isEditingRole } fro
 import { MessageBox } from "./MessageBox.tsx";
 
 /**
- * Draws menus and dialogs for the main process in this page, in a root of its own at the top of the body. To be called
- * once, before the page draws itself.
+ * Draws menus and dialogs for the main process in this page, in its own root at the top of the body. Call it once,
+ * before the page draws itself.
  */
 export function drawLayer(connection: LayerConnection): void {
   const state = new LayerState();
@@ -69,7 +69,7 @@ export function drawLayer(connection: LayerConnection): void {
 
   window.addEventListener("contextmenu", (event) => event.preventDefault(), true);
   window.addEventListener("contextmenu", (event) => {
-    // What was clicked may have opened a menu of its own.
+    // The clicked element may have opened its own menu.
     if (document.querySelector("[role=menu]:popover-open") || !(event.target instanceof Element)) return;
     const { clientX: x, clientY: y } = event;
     const items = describeContextMenu(event.target, contextMenu);
@@ -85,9 +85,9 @@ export function drawLayer(connection: LayerConnection): void {
     "keydown",
     (event) => {
       const item = findByShortcut(state.getPicture().menuBar ?? [], event);
-      // The browser knows the shortcuts of editing, and where they apply.
+      // The browser handles the shortcuts of editing commands itself.
       if (!item || isEditingRole(item.role)) return;
-      // Kept from the browser in any case: it has windows of its own to open and close with these keys.
+      // Always keep the key from the browser, which would open or close its own windows with it.
       event.preventDefault();
       event.stopImmediatePropagation();
       const isInMenu = event.target instanceof Element && event.target.closest("[role=menu]") !== null;
@@ -99,12 +99,12 @@ export function drawLayer(connection: LayerConnection): void {
   const place = document.createElement("div");
   place.style.display = "contents";
   document.body.prepend(place);
-  // At once, so that the page below the menu bar does not move when it appears.
+  // Render synchronously, so that the page below the menu bar doesn't move when the bar appears.
   const root = createRoot(place);
   flushSync(() => root.render(<LayerView state={state} onChooseMenu={chooseMenu} />));
 }
 
-/** Where the pointer is, and whether the keyboard was used last. */
+/** Tracks where the pointer is, and whether the keyboard was used last. */
 function followInput(): { x: number; y: number; isKeyboard: boolean } {
   const input = { x: 0, y: 0, isKeyboard: false };
   const follow = (event: MouseEvent) => {

@@ -1,7 +1,7 @@
 import { matchesAccelerator } from "../../../renderer/_components/menus/accelerator.ts";
 import type { WireMenuItem } from "../../protocol.ts";
 
-/** The id of the item that opens the developer tools; others count from 0. */
+/** The id of the item that opens the developer tools. Other ids count from 0. */
 export const INSPECT = -1;
 
 const editingRoles = ["undo", "redo", "cut", "copy", "paste", "selectAll"] as const;
@@ -11,13 +11,13 @@ export function isEditingRole(role: WireMenuItem["role"]): role is EditingRole {
   return editingRoles.includes(role as EditingRole);
 }
 
-/** Acts on the field or selection that has the focus, as the shortcut would. */
+/** Runs an editing command on the focused field or selection, like the shortcut would. */
 export async function edit(role: EditingRole): Promise<void> {
   if (role === "paste") document.execCommand("insertText", false, await navigator.clipboard.readText());
   else document.execCommand(role);
 }
 
-/** The item of this shortcut anywhere in the menus; an enabled one wins over a disabled one. */
+/** Finds the item with this shortcut anywhere in the menus. Enabled items win over disabled ones. */
 export function findByShortcut(items: readonly WireMenuItem[], event: KeyboardEvent): WireMenuItem | undefined {
   const found = items.flatMap((item) => {
     const nested = findByShortcut(item.submenu ?? [], event);
@@ -29,7 +29,7 @@ export function findByShortcut(items: readonly WireMenuItem[], event: KeyboardEv
 
 const TEXT_FIELDS = "textarea, input:not([type=checkbox], [type=radio], [type=range], [type=file], [type=color])";
 
-/** What a right click offers here; empty where there is nothing to do. */
+/** Returns the menu for a right click here. It is empty if there is nothing to do. */
 export function describeContextMenu(target: Element, options: { copy: boolean; inspect: boolean }): WireMenuItem[] {
   const field = target.closest<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELDS);
   const isEditable = field

@@ -14,7 +14,7 @@ interface DialogBottomProps {
   onCancel: () => void;
 }
 
-/** Which files can be chosen, and the buttons. */
+/** The choice of file types, and the buttons. */
 export function DialogBottom(props: DialogBottomProps) {
   const { filters = [], filter, onFilter, button, isReady, onChoose, onCancel } = props;
   return (

@@ -9,9 +9,9 @@ export type Entry = FolderListing["entries"][number];
 
 export interface Selection {
   paths: ReadonlySet<string>;
-  /** The row that the keyboard is on. */
+  /** The index of the row that has the keyboard focus. */
   current: number;
-  /** Where a range with Shift begins. */
+  /** The index where a range with Shift begins. */
   anchor: number;
 }
 
@@ -20,10 +20,10 @@ interface FileListProps {
   entries: readonly Entry[];
   selection: Selection;
   onSelect: (selection: Selection) => void;
-  /** Whether the entry can be the answer; of the others only folders can be entered. */
+  /** Whether the entry can be the answer. Folders that can't can still be opened. */
   canChoose: (entry: Entry) => boolean;
   isMulti: boolean;
-  /** A double click or Enter. */
+  /** Called on a double click or Enter. */
   onOpen: (entry: Entry) => void;
   onUp: () => void;
 }
@@ -68,7 +68,7 @@ export function FileList(props: FileListProps) {
     }
   };
 
-  /** The next row from here on that can be marked, else the last one before it. */
+  /** Finds the next selectable row from here on, or else the nearest one in the other direction. */
   const find = (from: number, step: 1 | -1) => {
     const start = Math.max(0, Math.min(entries.length - 1, from));
     for (let index = start; entries[index]; index += step) if (canMark(entries[index]!)) return index;
@@ -80,7 +80,7 @@ export function FileList(props: FileListProps) {
     const main = event.ctrlKey || event.metaKey;
     const page = Math.max(1, Math.floor(view.height / ROW_HEIGHT) - 1);
     const targets: Record<string, () => number> = {
-      // The first press chooses the row that the keyboard is on already.
+      // The first key press selects the row that already has the keyboard focus.
       ArrowDown: () => find(paths.size > 0 ? current + 1 : current, 1),
       ArrowUp: () => find(paths.size > 0 ? current - 1 : current, -1),
       PageDown: () => find(current + page, 1),
@@ -112,7 +112,7 @@ export function FileList(props: FileListProps) {
     const isContinued = now - typed.current.atMs < TYPING_PAUSE_MS;
     const text = (isContinued ? typed.current.text : "") + letter.toLowerCase();
     typed.current = { text, atMs: now };
-    // The same letter again goes to the next name; further letters stay on a name that still fits.
+    // Typing the same letter again goes to the next name. Typing more letters stays on a name that still matches.
     const wanted = /^(.)\1+$/.test(text) ? letter.toLowerCase() : text;
     const from = wanted.length > 1 ? Math.max(0, current) : current + 1;
     const order = [...entries.keys()].map((offset) => (from + offset) % entries.length);

@@ -19,11 +19,11 @@ interface FolderPaneProps {
   isMulti: boolean;
   canCreateFolders: boolean;
   onSelect: (selection: Selection) => void;
-  /** A double click or Enter on a file. */
+  /** Called on a double click or Enter on a file. */
   onOpenFile: (entry: Entry) => void;
 }
 
-/** The part that file dialogs share: the way to a folder, and what is in it. */
+/** The part that file dialogs share: going to a folder, and the list of what is in it. */
 export function FolderPane(props: FolderPaneProps) {
   const { folder, connection, list, canChoose, isMulti, canCreateFolders, onSelect, onOpenFile } = props;
   const { path, listing, entries, places, problem, isLoading } = folder;

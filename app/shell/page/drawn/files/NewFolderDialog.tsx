@@ -8,7 +8,7 @@ import styles from "./files.module.css";
 interface NewFolderDialogProps {
   isOpen: boolean;
   folder: string;
-  /** Gives back the new folder's path, or fails with a message for the user. */
+  /** Returns the new folder's path, or rejects with a message for the user. */
   create: (name: string) => Promise<string>;
   onClose: (created: string | null) => void;
 }

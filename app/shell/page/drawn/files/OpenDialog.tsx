@@ -14,7 +14,7 @@ interface OpenDialogProps extends DialogProps<string[] | null> {
   connection: LayerConnection;
 }
 
-/** Answers with the paths of files or folders that exist, or with null. */
+/** Answers with the paths of existing files or folders, or with null if the user cancels. */
 export function OpenDialog({ options, connection, isOpen, onAnswer, onGone }: OpenDialogProps) {
   const { defaultPath = "", filters, properties = ["openFile"] } = options;
   const choosesFolders = properties.includes("openDirectory");
@@ -67,7 +67,7 @@ export function OpenDialog({ options, connection, isOpen, onAnswer, onGone }: Op
           folder.select(selectAt(folder.entries, ""));
         }}
         button={options.buttonLabel || (choosesFiles ? "Open" : "Choose")}
-        // With nothing selected the shown folder itself is the choice.
+        // If nothing is selected, the shown folder itself is chosen.
         isReady={chosen.length > 0 || selected[0]?.isFolder === true || (choosesFolders && folder.listing !== null)}
         onChoose={choose}
         onCancel={() => onAnswer(null)}

@@ -16,7 +16,7 @@ interface SaveDialogProps extends DialogProps<string | null> {
   connection: LayerConnection;
 }
 
-/** Answers with the path for a file, or with null; the user has agreed to replace the file that is there. */
+/** Answers with a path for the file, or with null. If a file exists there, the user has agreed to replace it. */
 export function SaveDialog({ options, connection, isOpen, onAnswer, onGone }: SaveDialogProps) {
   const { defaultPath = "", filters } = options;
   const folder = useFolder(connection);
@@ -37,7 +37,7 @@ export function SaveDialog({ options, connection, isOpen, onAnswer, onGone }: Sa
     });
   }, [start, defaultPath]);
 
-  // The ending mostly stays as it is, so typing replaces only what stands before it.
+  // Users rarely change the extension, so only the part before it is selected.
   const firstExtensions = filters?.[0]?.extensions;
   useEffect(() => {
     if (proposedName) field.current?.setSelectionRange(0, stemLength(proposedName, firstExtensions));
@@ -48,7 +48,7 @@ export function SaveDialog({ options, connection, isOpen, onAnswer, onGone }: Sa
     setProblem(found);
     if (found || !typed || !folder.listing) return;
     const wanted = withExtension(typed, extensions);
-    // Read anew: the file may be hidden, or have appeared while the dialog was open.
+    // List the folder again: the file may be hidden, or created while the dialog was open.
     const { entries } = await connection.call("listFolder", folder.path, true).catch(() => folder);
     const existing = entries.find((entry) => isSameName(entry.name, wanted));
     if (existing?.isFolder) setProblem("A folder with this name already exists.");

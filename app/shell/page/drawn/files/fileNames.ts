@@ -18,14 +18,14 @@ export function splitPath(path: string): { folder: string; name: string } {
   return { folder: end >= 0 && /^([a-z]:)?$/i.test(folder) ? path.slice(0, end + 1) : folder, name };
 }
 
-/** What was typed may be a name or path within the folder, or a path of its own. */
+/** `typed` may be a name or path within the folder, or an absolute path. */
 export function joinPath(folder: string, typed: string): string {
   if (isAbsolute(typed)) return typed;
   const separator = isWindowsPath(folder) ? "\\" : "/";
   return folder.endsWith(separator) ? folder + typed : folder + separator + typed;
 }
 
-/** How much of the name stands before its ending; `tar.gz` is one ending where the filter says so. */
+/** Returns the length of the name without its extension. `tar.gz` is one extension if `extensions` lists it. */
 export function stemLength(name: string, extensions: readonly string[] = []): number {
   const extension = extensions.find((candidate) => endsWith(name, candidate));
   const dot = name.lastIndexOf(".");
@@ -42,7 +42,7 @@ export const isSameName = /^(Mac|Win)/.test(navigator.platform)
   ? (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
   : (a: string, b: string) => a === b;
 
-/** Why a file or folder can't have this name; empty when it can. */
+/** Returns why a file or folder can't have this name, or an empty text if it can. */
 export function findNameProblem(name: string, folder: string): string {
   if (name === "." || name === "..") return "This name is reserved.";
   const sign = (isWindowsPath(folder) ? /[\\/:*?"<>|]/ : /\//).exec(name)?.[0];

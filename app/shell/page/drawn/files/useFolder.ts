@@ -5,7 +5,7 @@ import type { Entry, Selection } from "./FileList.tsx";
 import { joinPath, splitPath } from "./fileNames.ts";
 
 interface State {
-  /** The folder that was asked for last, also when it can't be read. */
+  /** The folder that was last requested, even if it can't be read. */
   path: string;
   listing: FolderListing | null;
   places: FolderListing["places"];
@@ -14,7 +14,7 @@ interface State {
   isLoading: boolean;
 }
 
-/** A folder, and the file or folder in it that matters. */
+/** A folder, and the name of the entry in it to start from. */
 interface Found {
   listing: FolderListing;
   name: string;
@@ -22,7 +22,7 @@ interface Found {
 
 export type Folder = ReturnType<typeof useFolder>;
 
-/** The folder that a file dialog shows. While the next one is read the last one stays; the latest request counts. */
+/** The folder that a file dialog shows. The old one stays while the next is loading; the latest request counts. */
 export function useFolder(connection: LayerConnection) {
   const [state, setState] = useState<State>({
     path: "",
@@ -52,7 +52,7 @@ export function useFolder(connection: LayerConnection) {
     }
   }, []);
 
-  /** Gives the name of the proposed file, which need not exist. */
+  /** Returns the name of the proposed file, which may not exist yet. */
   const start = useCallback(
     (defaultPath: string) =>
       show("", true, async () => {
@@ -84,7 +84,7 @@ export function useFolder(connection: LayerConnection) {
   };
 }
 
-/** The folder of this path, which may be the folder's own or that of a file in it. */
+/** Lists the folder at this path, or the folder of the file at this path. */
 async function locate(connection: LayerConnection, path: string, mayBeNew: boolean): Promise<Found> {
   try {
     return { listing: await connection.call("listFolder", path), name: "" };
@@ -97,7 +97,7 @@ async function locate(connection: LayerConnection, path: string, mayBeNew: boole
   }
 }
 
-/** The keyboard starts at the named entry, else at the first. */
+/** Puts the keyboard focus on the named entry, or else on the first one. */
 export function selectAt(entries: readonly Entry[], name: string, isChosen = false): Selection {
   const index = entries.findIndex((entry) => entry.name === name);
   const current = Math.max(0, index);

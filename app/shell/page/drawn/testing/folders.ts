@@ -10,7 +10,7 @@ const places = [
   { label: "Computer", path: "/" },
 ];
 
-// Folder → names; one with a slash at its end is a folder.
+// Folder → names. Names that end in a slash are folders.
 const tree: Record<string, string[]> = {
   "/": ["home/", "secret/"],
   "/home": ["ada/"],

@@ -6,12 +6,12 @@ import { createFolder, listFolder } from "./folders.ts";
 
 type Handlers = Parameters<LayerConnection["answerQuestions"]>[0];
 
-/** Plays the main process for the layer of this page; the test drives it by `page.evaluate`. */
+/** Stands in for the main process. The test controls it with `page.evaluate`. */
 class StandInConnection implements LayerConnection {
   #handlers!: Handlers;
   #notices!: LayerNotices;
   readonly #questions = new Map<string, { withdrawal: AbortController; answer: Promise<unknown> }>();
-  /** What the layer asked of the main process. */
+  /** The calls that the layer made to the main process. */
   readonly calls: unknown[][] = [];
 
   answerQuestions(handlers: Handlers): void {
