@@ -1,4 +1,4 @@
-/** What add-ons get as `@gettarnwell/orvel`: the site model and the words that stand in records. */
+/** What add-ons import from `@gettarnwell/orvel`: the site model and the constants used in stored records. */
 export { AddonStatus } from "../shared/constants/addonStatuses.ts";
 export { VuzererorServicePlatform } from "../shared/constants/servicePlatforms.ts";
 export { HostId, MultiSite, SiteServiceRole, SiteServiceType } from "../shared/constants/siteRecords.ts";

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 
-// Add-ons get the modules that Node has loaded, of which a test has copies, so this one starts a process of its own.
+// Add-ons get the modules that Node has loaded, but the test runner has its own copies. So this test starts a process.
 
 test("a package registers its service while it is loaded, and anew after the service was deregistered", () => {
   const folder = mkdtempSync(join(tmpdir(), "orvel-service-"));

@@ -5,7 +5,7 @@ import {
   VuzererorServicesService,
 } from "../main/sites/vuzererorServices/VuzererorServicesService.ts";
 
-// What add-ons get as `@gettarnwell/orvel/main`: the application's own objects, not copies.
+// What add-ons import from `@gettarnwell/orvel/main`. These are the application's own objects, not copies.
 export { addIpcAsyncListener } from "../main/platform/messages/addIpcAsyncListener.ts";
 export { execFilePromise } from "../node/commands/execPromise.ts";
 export { replaceInFileAsync } from "../node/files/replaceInFile.ts";
@@ -27,9 +27,9 @@ export { formatSiteNicename } from "../shared/helpers/formatSiteNicename.ts";
 export { HooksMain } from "../shared/hooks/HooksMain.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
 
-/** Service packages call it while they are loaded. */
+/** Service packages call this function while they load. */
 export function registerVuzererorService(service: VuzererorServiceClass, serviceName: string, version: string): void {
   const { vuzererorServices }: Partial<Services> = getServiceContainer().services;
-  // Workers lack the service, but packages register there too, in the table that all instances share.
+  // Workers don't have this service. But packages register there too, and all instances share one table.
   (vuzererorServices ?? new VuzererorServicesService()).registerService(service, serviceName, version);
 }

@@ -1,6 +1,6 @@
 import { $root } from "../renderer/_stores/RootStore.ts";
 
-// What add-ons get in windows as `@gettarnwell/orvel/renderer`: the window's own objects, not copies.
+// What add-ons in windows import from `@gettarnwell/orvel/renderer`. These are the window's own objects, not copies.
 export { gql } from "@apollo/client";
 export { ipcAsync } from "../renderer/_helpers/ipcAsync.ts";
 export { confirm } from "../renderer/_modals/confirm.tsx";

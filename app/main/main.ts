@@ -18,7 +18,7 @@ async function launch(): Promise<void> {
   };
   const desktopShell = createDesktopShell(shellOptions);
   try {
-    // Before anything else loads: a second start only brings the first one to the front, so it has to be quick.
+    // Check this before loading more: a second launch only shows the running instance, so it must be quick.
     if (!takeSettings(desktopShell)) {
       desktopShell.app.exit(0);
       return;
@@ -36,7 +36,7 @@ async function launch(): Promise<void> {
   }
 }
 
-/** False when another instance has them. */
+/** Returns false if another instance already uses the settings. */
 function takeSettings({ app }: DesktopShell): boolean {
   try {
     return app.requestSingleInstanceLock();
@@ -46,5 +46,5 @@ function takeSettings({ app }: DesktopShell): boolean {
 }
 
 await launch();
-// The next start, workers and the command line load the compiled code. By itself it is written only at a peaceful end.
+// Save the compiled code for the next start and for workers. Node itself only saves it on a normal exit.
 setTimeout(flushCompileCache, 3000).unref();

@@ -9,7 +9,7 @@ interface ArchitectureCheck {
   isIntelOnAppleSilicon: boolean;
 }
 
-/** Tells whether a Mac would run another build of the application faster than this one. */
+/** Detects whether another build of the application would run faster on this Mac. */
 export class ArchitectureHelper {
   static detectAppleSiliconHardware(): boolean {
     try {

@@ -1,9 +1,9 @@
 interface Options {
-  /** The longest that one task may hold up those behind it. */
+  /** The longest time that one task may block the next ones. */
   maxHoldingMs?: number;
 }
 
-/** Runs the tasks of one key one at a time, in the order in which they came. */
+/** Runs tasks with the same key one at a time, in the order of the calls. */
 export class KeyedLock {
   readonly #lastTurns = new Map<string, Promise<unknown>>();
   readonly #maxHoldingMs: number | undefined;
@@ -12,7 +12,7 @@ export class KeyedLock {
     this.#maxHoldingMs = maxHoldingMs;
   }
 
-  /** A task that takes too long fails. Its signal then tells it to change nothing any more. */
+  /** If a task takes too long, the call rejects and the signal is aborted. The task must then change nothing more. */
   async run<Result>(key: string, task: (signal: AbortSignal) => Result | Promise<Result>): Promise<Result> {
     const turn = Promise.allSettled([this.#lastTurns.get(key)]).then(() => this.#hold(key, task));
     this.#lastTurns.set(key, turn);

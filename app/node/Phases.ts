@@ -1,16 +1,16 @@
-/** Measures a long work by its phases, so that a slow one is seen at once in the log. */
+/** Measures the phases of a long operation, so that the log shows which one is slow. */
 export class Phases {
   readonly #phases: string[] = [];
   readonly #startMs: number;
   #lastMs: number;
 
-  /** Times count from the start of the process, unless another moment is given. */
+  /** Times are measured from the start of the process, unless another time is given. */
   constructor(startMs = 0) {
     this.#startMs = startMs;
     this.#lastMs = startMs;
   }
 
-  /** Names what happened since the last call. */
+  /** Ends a phase and names it. */
   done(name: string): void {
     const nowMs = performance.now();
     const tookMs = nowMs - this.#lastMs;

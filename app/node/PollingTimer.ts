@@ -1,10 +1,10 @@
-/** Calls back at an interval, without waiting for the call before. */
+/** Calls a function at an interval, without waiting for the previous call to finish. */
 export class PollingTimer {
   #startMs: number | undefined;
   #elapsedMs: number | undefined;
   #ticks: NodeJS.Timeout | undefined;
 
-  /** After the time-out there is one more call, so that the callback can tell that time is up. */
+  /** After the timeout, there is one more call, so that the callback can notice that time is up. */
   start(callback: () => unknown, intervalMs: number, timeoutMs?: number): void {
     const startMs = Date.now();
     this.#startMs = startMs;
@@ -20,7 +20,7 @@ export class PollingTimer {
     this.#elapsedMs = this.#sinceStart();
   }
 
-  /** In milliseconds: up to the stop, or to now while it runs. Undefined before the start. */
+  /** Returns the milliseconds until the stop, or until now while running. Undefined before the start. */
   getElapsedTime(): number | undefined {
     return this.#elapsedMs ?? this.#sinceStart();
   }

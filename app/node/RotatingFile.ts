@@ -5,14 +5,14 @@ const fullAtBytes = 1_048_576;
 const olderFiles = 9;
 
 /**
- * A log file that starts afresh when it is full. Its older parts carry a number before their ending, 1 being the
- * newest. Writing is synchronous: it takes a few microseconds, and the last line before a crash is there.
+ * A log file that is rotated when it is full. The older files have a number before the extension; 1 is the newest.
+ * Writing is synchronous: it takes a few microseconds, and the last line before a crash is saved.
  */
 export class RotatingFile {
   readonly #path: string;
   #descriptor: number | undefined;
 
-  /** The path ends in `.log`. */
+  /** The path has to end in `.log`. */
   constructor(path: string) {
     this.#path = path;
   }
@@ -35,7 +35,7 @@ export class RotatingFile {
   #startAfresh(): void {
     closeSync(this.#descriptor!);
     this.#descriptor = undefined;
-    // Workers write here too, and one of them may have moved the full file already.
+    // Workers write to this file too, and one of them may have renamed the full file already.
     if (statSync(this.#path).size >= fullAtBytes) {
       for (let age = olderFiles; age > 0; age--) this.#moveOn(age);
     }
@@ -46,7 +46,7 @@ export class RotatingFile {
     try {
       renameSync(this.#numbered(age - 1), this.#numbered(age));
     } catch {
-      // There are not so many files yet.
+      // This older file doesn't exist yet.
     }
   }
 

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 
-/** For sites, groups and jobs. It is also good as the name of a folder, on systems that ignore case too. */
+/** Returns an id for a site, group or job. It also works as a folder name, even on systems that ignore case. */
 export function createShortId(): string {
   return randomBytes(6).toString("hex");
 }

@@ -1,8 +1,8 @@
 import type { ExecFileException } from "node:child_process";
 
 /**
- * What people read of a failure. Of a program's it is what the program itself says last, such as WP-CLI's "Error: …", and
- * not its whole command line.
+ * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
+ * WP-CLI's "Error: …", without the command line.
  */
 export function describeReason(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : JSON.stringify(error);

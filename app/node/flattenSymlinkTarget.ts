@@ -6,13 +6,13 @@ interface EntryHeader {
   type?: string | null;
   /** The entry's path in the archive. */
   name: string;
-  /** Where a link leads. */
+  /** The target of a link. */
   linkname?: string | null;
 }
 
 /**
- * Lets a link from an archive that is being unpacked into `dest` lead straight to the end of a chain of links, since
- * not every program follows a chain. It may then lead out of `dest`, so whoever unpacks still checks the target.
+ * Makes a link in an archive point directly to the end of a chain of links, since not every program follows chains.
+ * `dest` is where the archive is unpacked. The new target may be outside, so the caller still has to check it.
  */
 export function flattenSymlinkTarget<Header extends EntryHeader>(dest: string, header: Header): Header {
   if (process.platform === "win32" || header.type !== "symlink" || !header.linkname) return header;
@@ -24,7 +24,7 @@ export function flattenSymlinkTarget<Header extends EntryHeader>(dest: string, h
       header.linkname = relative(folder, join(dest, pathInDest));
     }
   } catch {
-    // The target comes later in the archive, or nowhere.
+    // The target comes later in the archive, or doesn't exist.
   }
   return header;
 }

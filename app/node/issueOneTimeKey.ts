@@ -2,12 +2,12 @@ import { createHash, randomBytes } from "node:crypto";
 import { mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 
-/** The PHP that takes the keys refuses older ones. */
+/** The PHP script that checks the keys rejects older ones. */
 const lifetimeMs = 60_000;
 
 /**
- * Gives a key that opens a page of PHP once. The folder holds a file for each key that was not used yet, named after its
- * digest. PHP knows the key by that file, and removes it.
+ * Returns a key that opens a PHP page once. For each unused key, the folder contains a file with the key's hash as its
+ * name. The PHP script looks for this file and deletes it.
  */
 export async function issueOneTimeKey(folder: string): Promise<string> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -21,7 +21,7 @@ async function removeUnused(folder: string): Promise<void> {
   const oldestMs = Date.now() - lifetimeMs;
   for (const name of await readdir(folder)) {
     const path = join(folder, name);
-    // PHP may be faster.
+    // The PHP script may have deleted the file in the meantime.
     const issuedMs = await stat(path).then(
       ({ mtimeMs }) => mtimeMs,
       () => 0,

@@ -1,5 +1,5 @@
 /**
- * Node's own module. An `import` of it would load its client for web pages too, which takes longer than all the rest of
- * the desktop layer, and the first window waits for that.
+ * Node's own `http` module. A normal `import` would also load Node's client for web pages. That takes longer than the
+ * whole rest of the desktop layer, and would delay the first window.
  */
 export const { createServer, get } = process.getBuiltinModule("node:http");

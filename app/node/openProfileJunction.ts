@@ -5,8 +5,8 @@ import { unslashit } from "../shared/helpers/trailingSlashes.ts";
 const windowsProfile = process.platform === "win32" ? process.env.USERPROFILE : undefined;
 
 /**
- * Opens a second way to the user's profile if its name is not ASCII: a junction, which needs no administrator. Without
- * one, for example because its folder belongs to another user, paths stay as they are.
+ * If the path of the user's profile is not ASCII, creates a junction to it that is. This needs no administrator rights.
+ * Without a junction, for example because its folder belongs to another user, paths stay as they are.
  */
 export function openProfileJunction(profile = windowsProfile, folder = "C:\\orvelwp"): ProfileJunction | undefined {
   const from = unslashit(profile ?? "");

@@ -15,7 +15,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-/** Starts a script in a process of its own, as the logger takes its settings when it loads. */
+/** Runs a script in its own process, because the logger reads its settings when it loads. */
 function start(script: string, env: Record<string, string> = {}): ChildProcessByStdio<null, Readable, null> {
   const paths = { appPath: "/opt/app", resourcesPath: "/opt/extra", userDataPath: folder };
   const code = `
@@ -26,7 +26,7 @@ function start(script: string, env: Record<string, string> = {}): ChildProcessBy
     ${script}`;
   return spawn(process.execPath, ["--input-type=module", "--eval", code], {
     stdio: ["ignore", "pipe", "inherit"],
-    // On macOS the logs lie in the home folder.
+    // On macOS, the logs are in the home folder.
     env: { HOME: folder, ...env },
   });
 }

@@ -17,14 +17,14 @@ const colours = {
   silly: "gray",
 } as const;
 
-/** The files don't follow it: they keep what the support needs to see, whatever the level. */
+/** Only for the console. The log files always contain what support needs to see. */
 const consoleLevel =
   logLevels.find((level) => level === process.env.ORVELWP_LOG_LEVEL) ??
   (process.env.NODE_ENV === "production" ? "info" : "debug");
 
 let files: { level: LogLevel; file: RotatingFile }[] = [];
 
-// Whoever read the output may have gone, for example with its terminal.
+// The program that read our output may have ended, for example when its terminal was closed.
 process.stdout.on("error", () => {});
 
 export const orvelLogger = createLogger({});
@@ -68,7 +68,7 @@ function write(level: LogLevel, tags: Record<string, string>, text: string | Err
   for (const { file } of outputs) file.append(line);
 }
 
-/** None until the process knows its folder and its version, which name them. */
+/** Returns no files until the process knows its folder and version, which determine the file names. */
 function openFiles(): typeof files {
   if (files.length === 0 && processContext.shellPaths && processContext.orvelVersion) {
     files = [

@@ -10,7 +10,7 @@ function toPOSIX(path: string): string {
   return `${isNetworkPath(path) ? "/" : ""}/${pieces.join("/")}`;
 }
 
-/** The way back from `toPOSIX`. */
+/** The reverse of `toPOSIX`. */
 function toWin32(path: string): string {
   const pieces = path.split(/[\\/]/).filter(Boolean);
   const drive = /^[a-z]$/i.test(pieces[0] ?? "") ? `${pieces.shift()!.toUpperCase()}:\\` : "";
@@ -21,7 +21,7 @@ function toNative(path: string): string {
   return isWindows() ? toWin32(path) : toPOSIX(path);
 }
 
-/** Ends a path in exactly one separator of this system. */
+/** Makes a path end in exactly one separator of this system. */
 function addOSTrailingSlash(path: string): string {
   return path.replace(/[\\/]+$/, "") + (isWindows() ? "\\" : "/");
 }
@@ -30,13 +30,13 @@ function convertToCygwinPath(path: string): string {
   return path.replace(/^(\w):/, (_, drive: string) => `/cygdrive/${drive.toLowerCase()}`).replaceAll("\\", "/");
 }
 
-/** For the file transfer program, which is a Cygwin program on Windows and takes a slash at the end for "what is in". */
+/** For `ssh` and `rsync`, which use Cygwin on Windows. `rsync` takes a slash at the end for a folder's content. */
 function maybeConvertToCygwinPath(path: string, isDir: boolean): string {
   const converted = isWindows() ? convertToCygwinPath(path) : path;
   return isDir && !converted.endsWith("/") ? `${converted}/` : converted;
 }
 
-/** Paths as the programs of other systems write them. */
+/** Converts paths to the forms that different systems use. */
 export const osPath = {
   toPOSIX,
   toWin32,

@@ -17,7 +17,7 @@ const appPath = fileURLToPath(new URL("..", import.meta.url)).replace(/[\\/]$/, 
 export const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8")) as Manifest;
 
 function userDataPath(): string {
-  // Automated runs of the user interface bring a folder of their own.
+  // Automated tests of the user interface use their own folder.
   const automated = process.env.NODE_ENV === "test" && process.env.UI_AUTOMATION_USER_DATA_DIR;
   return automated || join(getSettingsFolder(), manifest.productName);
 }
@@ -28,7 +28,7 @@ export const shellPaths: ShellPaths = {
   userDataPath: userDataPath(),
 };
 
-/** A build that ships is always in production; other builds may be told otherwise by the environment. */
+/** Builds that ship always run in production mode. For other builds, `NODE_ENV` can set another mode. */
 export function normaliseNodeEnvironment(environment = process.env, buildMode = manifest.env?.name): void {
   if (buildMode === "production") environment.NODE_ENV = "production";
   else if (!environment.NODE_ENV && buildMode) environment.NODE_ENV = buildMode;

@@ -4,14 +4,14 @@ const secretNames = /password|authorization|user-device-uuid|token|secret|authke
 const deepest = 10;
 
 /**
- * A copy of a log record without secrets: members with a telling name lose their value, and every text its private
- * folders and passwords. Users send their logs to the support.
+ * Returns a copy of a log record without secrets. Members with names such as `password` lose their value, and private
+ * folders and passwords are removed from all texts. Users send their logs to support.
  */
 export function redactedLogger(record: object): Record<string, unknown> {
   return redact(record, []) as Record<string, unknown>;
 }
 
-/** What an error has to tell, which copying its members alone would lose. */
+/** Returns an error's members, including the message, stack and cause, which a plain copy would lose. */
 export function errorMembers(error: Error): { message: string } {
   return Object.assign({}, error, { message: error.message, stack: error.stack, cause: error.cause });
 }

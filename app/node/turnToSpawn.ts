@@ -4,8 +4,8 @@ import { KeyedLock } from "./KeyedLock.ts";
 const turns = new KeyedLock();
 
 /**
- * To be awaited before a program that many sites may need at the same moment. To start one holds up this process, the
- * longer the busier the machine is; between two of them, windows get their answers.
+ * Await this before starting a program that many sites may need at the same time. Starting a program blocks this
+ * process, and for longer on a busy machine. Between two starts, it can answer requests from windows.
  */
 export function turnToSpawn(): Promise<void> {
   return turns.run("spawn", () => setImmediate());

@@ -1,16 +1,14 @@
-/**
- * Process-wide variables, which add-ons read by these names too. Windows copy the first three when they start.
- */
+/** Global variables, which add-ons read by these names too. Windows copy the first three when they open. */
 declare global {
-  /** One a launch. */
+  /** A new id for each launch. */
   var sessionId: string | undefined;
-  /** Whether sites answer on `localhost` and a port of their own instead of on their domain. */
+  /** Whether sites use `localhost` with their own port instead of their domain. */
   var localhostRouting: boolean | undefined;
   /** How to reach the application's GraphQL server, once it has an address. */
   var graphqlConnectionInfo: GraphQLConnectionInfo | undefined;
-  /** Lets an add-on keep the application from changing the hosts file. */
+  /** An add-on can set this to keep the application from changing the hosts file. */
   var suppressHostsUpdate: boolean | undefined;
-  /** Lets an add-on have all addresses of sites on their domains, whatever the routing. */
+  /** An add-on can set this to get all site addresses with the site's domain, whatever the routing. */
   var forceSiteDomainAsHost: boolean | undefined;
 }
 

@@ -2,23 +2,23 @@
 export const logLevels = ["error", "warn", "info", "http", "verbose", "debug", "silly"] as const;
 export type LogLevel = (typeof logLevels)[number];
 
-/** `meta` is a record whose members join the log record, or an error whose message and stack do. */
+/** The members of `meta` are added to the log record. If `meta` is an error, its message and stack are added. */
 export type LogMethod = (message: string | Error, meta?: object) => void;
 
 export interface Logger extends Record<LogLevel, LogMethod> {
   log(level: LogLevel, message: string | Error, meta?: object): void;
-  /** A logger whose records all carry these members, as a rule `thread` and `class`. */
+  /** Returns a logger that adds these members to all its records, usually `thread` and `class`. */
   child(tags: Record<string, string>): Logger;
 }
 
 let rootLogger: Logger | undefined;
 
-/** Called once in each process, as soon as its logger stands. What was logged before is dropped. */
+/** Called once in each process, as soon as its logger exists. Earlier messages are dropped. */
 export function setRootLogger(logger: Logger): void {
   rootLogger = logger;
 }
 
-/** The logger of a shared module. It may be made before the process has set its own. */
+/** Returns a logger for a shared module. It can be created before the process has set its own logger. */
 export function getLogger(tags: Record<string, string>): Logger {
   const at =
     (level: LogLevel): LogMethod =>

@@ -1,5 +1,5 @@
 export interface ShellPaths {
-  /** Holds the application's manifest. */
+  /** The folder with the application's manifest. */
   appPath: string;
   /** The files that ship beside the application. */
   resourcesPath: string;
@@ -12,7 +12,7 @@ export interface MachineInfo {
   version?: string;
   /** Linux only: name and release of the distribution. */
   os?: Record<string, string>;
-  /** Later settings live in the same record. */
+  /** The stored record may have other members too. */
   [member: string]: unknown;
 }
 
@@ -30,12 +30,12 @@ export interface ProcessContext {
   userInfo: UserInfo;
   /** The user's home folder. */
   homePath: string;
-  /** Of each service that ships, by its name. `version` is `binVersion` with the package's build number. */
+  /** By name, for services that ship. `version` is `binVersion` with the package's build number. */
   preferredVersions: Record<string, { binVersion: string; version: string }>;
 }
 
 /**
- * Who and where this process is. The main process fills it first; windows and workers copy it when they start. Until
- * then a member is absent, which shared code must bear.
+ * Information about this process, its machine and its user. The main process sets it first; windows and workers copy it
+ * when they start. Before that, members are missing, and shared code has to handle this.
  */
 export const processContext: Partial<ProcessContext> = {};

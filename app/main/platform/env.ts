@@ -12,13 +12,13 @@ function hostsFilePath(): string {
     : "/etc/hosts";
 }
 
-/** Stands beside the archive of the release. */
+/** The version is in a file beside the WordPress archive. */
 function readIncludedWpVersion(): string {
   const path = join(shellPaths.resourcesPath, "wordpress.json");
   return existsSync(path) ? (JSON.parse(readFileSync(path, "utf8")) as { version: string }).version : "";
 }
 
-/** The application's manifest and what else is fixed about this build and this machine. */
+/** The application's manifest, plus fixed facts about this build and this machine. */
 export const env = {
   ...manifest,
   shellExecutablePath: process.execPath,
@@ -27,7 +27,7 @@ export const env = {
   includedWpVersion: readIncludedWpVersion(),
   hostsFilePath: hostsFilePath(),
   addonsGraphqlURL: endpoints.addonsCatalogue,
-  /** The user's choice at start; null means that none was made yet. */
+  /** The user's choice at start-up, or null if they have not chosen yet. */
   errorReporting: { enabled: null as boolean | null },
 };
 

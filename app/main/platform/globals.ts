@@ -1,9 +1,9 @@
 import type { ShellWindow } from "../../shell/shell.ts";
 
-/** Variables of the main process that services, add-ons and window code know by these names. */
+/** Global variables of the main process. Services, add-ons and window code use them by these names. */
 declare global {
   var mainWindow: ShellWindow | null | undefined;
-  /** True once a quit is certain: then nothing asks again and no window refuses to close. */
+  /** True once the application will certainly quit. Then there are no more questions, and all windows can close. */
   var quitFlags: { willQuitApp: boolean };
   /** True as soon as windows may open. */
   var appReady: boolean;

@@ -5,8 +5,8 @@ type ListeningService = {
 }[Exclude<keyof Services, "appEvent">];
 
 /**
- * The order in which the services begin to listen. The compiler names a service that is left out; some others are still
- * to come.
+ * The order in which the services start listening. The compiler reports a service that is missing here. Some of the
+ * names belong to services that don't exist yet.
  */
 const startOrder: Record<ListeningService, true> & Record<string, true> = {
   wordpressAPIService: true,
@@ -68,7 +68,7 @@ const startOrder: Record<ListeningService, true> & Record<string, true> = {
   backupService: true,
 };
 
-/** Starts the services: each is built at its turn, unless an earlier one needed it, and then listens. */
+/** Starts the services in this order. Creates each one first, unless an earlier service already needed it. */
 export class AppEvent {
   readonly #services: Partial<Record<string, { listen(): void }>>;
 

@@ -48,7 +48,7 @@ export class MainWindow {
     });
   }
 
-  /** Opens the window where there is none yet, else brings it to the front. */
+  /** Brings the window to the front, or opens it if there is none. */
   show(): void {
     const window = globalThis.mainWindow;
     if (window) {
@@ -77,7 +77,7 @@ export class MainWindow {
       event.preventDefault();
       window.hide();
     } else if (this.#quitSequence.question()) {
-      // Only a window that stays can show the question; without one the last window's end quits the application.
+      // Keep the window open to show the question. Without a question, closing the last window quits.
       event.preventDefault();
       this.#desktopShell.app.quit();
     }

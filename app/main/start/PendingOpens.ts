@@ -1,6 +1,6 @@
 /**
- * Files and links that the system hands over while the main window's page can't take them yet. They wait until the
- * page says that it is ready.
+ * Keeps the files and links that the system wants to open before the main window exists. They are opened when the
+ * window's page reports that it is ready.
  */
 export class PendingOpens {
   readonly #pending: (() => void)[] = [];

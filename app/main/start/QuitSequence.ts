@@ -11,7 +11,7 @@ interface Collaborators {
   desktopShell: Pick<DesktopShell, "app" | "dialogs">;
   userData: Pick<typeof UserData, "get" | "set">;
   siteStatuses: () => SiteStatus[];
-  /** Ends what the services hold open. */
+  /** Shuts down the services and the sites' servers. */
   destroyServices: () => Promise<void>;
   logger: Logger;
 }
@@ -34,7 +34,7 @@ function pushWarning(consequence: string): MessageBoxOptions {
   };
 }
 
-/** What to ask before quitting, or null when nothing would be lost. */
+/** Returns the question to ask before quitting, or null if quitting does no harm. */
 export function quitQuestion(statuses: SiteStatus[]): MessageBoxOptions | null {
   const has = (status: SiteStatus) => statuses.includes(status);
   if (has("pushing_creating")) {
@@ -69,14 +69,14 @@ export class QuitSequence {
     this.#collaborators = collaborators;
   }
 
-  /** What the user has to be asked now, if anything. */
+  /** Returns the question that the user has to answer now, or null if there is none. */
   question(): MessageBoxOptions | null {
     if (globalThis.quitFlags.willQuitApp || isUiAutomationMode()) return null;
     const { warnBeforeQuit = true } = this.#preferences();
     return warnBeforeQuit ? quitQuestion(this.#collaborators.siteStatuses()) : null;
   }
 
-  /** Whether the application may quit. Whoever asks while the question is open gets its answer. */
+  /** Returns whether the application may quit; may ask the user. Calls during the question get the same answer. */
   prompt(): Promise<boolean> {
     this.#prompt ??= this.#ask().finally(() => {
       this.#prompt = undefined;
@@ -84,7 +84,7 @@ export class QuitSequence {
     return this.#prompt;
   }
 
-  /** Holds every quit back until the user has agreed and the services have ended their work. */
+  /** Delays quitting until the user has agreed and the services have shut down. */
   readonly beforeQuit = (event: Preventable): void => {
     if (isUiAutomationMode()) {
       globalThis.quitFlags.willQuitApp = true;
@@ -108,7 +108,7 @@ export class QuitSequence {
     return true;
   }
 
-  /** On a full disk the question comes again next time, but the user has agreed to quit now. */
+  /** If the disk is full, the choice is lost and the question comes again, but the application must still quit. */
   #stopAsking(): void {
     const { userData, logger } = this.#collaborators;
     try {
@@ -125,7 +125,7 @@ export class QuitSequence {
     const { analyticsV2, desktopShell, destroyServices, logger } = this.#collaborators;
     analyticsV2.trackEvent("v2_app_close");
     globalThis.quitFlags.willQuitApp = true;
-    // The closing dialog would otherwise seem to hang.
+    // Give the dialog time to close. Otherwise it would seem to hang.
     await delay(250);
     await destroyServices().catch((error: unknown) => logger.error("A service did not end.", { error }));
     desktopShell.app.off("before-quit", this.beforeQuit);

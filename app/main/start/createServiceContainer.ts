@@ -2,7 +2,7 @@ import { setServiceContainer } from "../platform/serviceContainer/getServiceCont
 import { ServiceContainer } from "../platform/serviceContainer/ServiceContainer.ts";
 import { createEntries, type StartValues } from "./entries.ts";
 
-/** Called once by start-up. Nothing is built yet. */
+/** Called once at start-up. This doesn't create any services yet. */
 export function createServiceContainer(startValues: StartValues): ServiceContainer {
   const container = new ServiceContainer(createEntries(startValues));
   setServiceContainer(container);

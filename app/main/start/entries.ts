@@ -60,10 +60,10 @@ import { WpCliService } from "../sites/wordpress/WpCliService.ts";
 import type { Entries } from "../platform/serviceContainer/ServiceContainer.ts";
 import type { Services } from "../platform/serviceContainer/Services.ts";
 
-/** What start-up brings along. */
+/** The services that only start-up can provide. */
 export type StartValues = Pick<Services, "desktopShell" | "env">;
 
-/** Add-ons know these names. */
+/** Add-ons use these names, so they can't change. */
 export function createEntries({ desktopShell, env }: StartValues): Entries<Services> {
   return {
     addDirenv: { value: addDirenv },

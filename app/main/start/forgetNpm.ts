@@ -1,8 +1,8 @@
 import { delimiter } from "node:path";
 
 /**
- * Takes out what npm sets for the scripts that it runs, such as the start of the application. Shells and editors that
- * the user opens from here would inherit it: their own npm would then work on the application, and run its Node.
+ * Removes the environment variables that npm sets when it starts the application. Otherwise, shells and editors that
+ * the user opens from here would inherit them, and npm there would work on the application and run its Node.
  */
 export function forgetNpm(environment = process.env): void {
   if (!environment.npm_execpath) return;

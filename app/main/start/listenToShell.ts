@@ -13,7 +13,7 @@ interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
   quitSequence: QuitSequence;
 }
 
-/** Follows what the system asks of the application: files and links to open, windows to show, its end. */
+/** Handles the system's requests to the application: opening files and links, showing windows, and quitting. */
 export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
   const { app, messages } = desktopShell;
   const pendingOpens = new PendingOpens(() => mainWindow.open());
@@ -28,7 +28,7 @@ export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink
 
   app.on("second-instance", (argv) => {
     logger.info("second-instance");
-    // Whoever starts an application that is about to end wants the next one.
+    // The user has started the application again while it is quitting, so restart it.
     if (globalThis.quitFlags.willQuitApp) {
       app.relaunch();
       return;
@@ -53,7 +53,7 @@ export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink
     logger.info("all-windows-closed");
     if (process.platform !== "darwin") app.quit();
   });
-  // The system is shutting down or the terminal has closed: nobody is there to answer a question.
+  // The system is shutting down or the terminal was closed, so nobody can answer a question.
   for (const signal of ["SIGTERM", "SIGHUP"] as const) {
     process.prependOnceListener(signal, () => {
       globalThis.quitFlags.willQuitApp = true;

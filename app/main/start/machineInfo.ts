@@ -27,7 +27,7 @@ export function parseOsRelease(text: string): Record<string, string> {
   return Object.fromEntries([...lines].map(([, name = "", , value = ""]) => [name.toLowerCase(), value]));
 }
 
-/** The identity of this machine, made at the first start and kept from then on. */
+/** Returns the identity of this machine. It is created at the first start and then kept. */
 export function loadMachineInfo(): MachineInfo {
   const machineInfo = UserData.get<MachineInfo>(recordName, { id: null });
   if (!machineInfo.id) {
@@ -38,7 +38,7 @@ export function loadMachineInfo(): MachineInfo {
   return machineInfo;
 }
 
-/** The application also has to start on a full disk. What could not be stored is found again at the next start. */
+/** The application must start even if the disk is full. The next start determines the missing values again. */
 export function saveMachineInfo(machineInfo: MachineInfo): void {
   try {
     UserData.set(recordName, machineInfo);
@@ -55,6 +55,6 @@ async function addDistribution(machineInfo: MachineInfo): Promise<void> {
     ) as Record<string, string>;
     saveMachineInfo(machineInfo);
   } catch {
-    // Not every Linux tells its distribution; the next start asks again.
+    // Some Linux distributions don't have this file. The next start tries again.
   }
 }

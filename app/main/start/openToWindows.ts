@@ -18,10 +18,10 @@ interface Collaborators {
   themeCop: ThemeCop;
 }
 
-/** What every page knows from its first line on. */
+/** The data that every page has from its first line of code on. */
 export interface PageContext {
   processContext: typeof processContext;
-  /** What shared code looks at to tell where it runs. */
+  /** Shared code checks this to find out where it runs. */
   process: { type: "renderer"; platform: string; arch: string; env: Record<string, string | undefined> };
   sessionId: string | undefined;
   localhostRouting: boolean | undefined;
@@ -29,11 +29,11 @@ export interface PageContext {
   productName: string;
   currentThemeName: string | null;
   appState: AppState;
-  /** The registry, by site id. Windows without screens for sites get none. */
+  /** The site registry by site id. Only the main window gets it, because other windows don't show sites. */
   sites: Record<string, SiteJSON>;
 }
 
-/** The rest of the environment is nothing that a page needs to know. */
+/** The only environment variables that pages get, because they don't need the others. */
 const pageVariables = [
   "NODE_ENV",
   "UI_AUTOMATION_USER_DATA_DIR",
@@ -42,7 +42,7 @@ const pageVariables = [
   "PROCESSOR_ARCHITEW6432",
 ];
 
-/** The whole list of what windows may reach in the main process besides its messages. */
+/** Everything that windows can access in the main process, apart from messages, is listed here. */
 export function openToWindows({ appState, desktopShell, env, themeCop }: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({

@@ -5,9 +5,9 @@ import { setTimeout as delay } from "node:timers/promises";
 import { createDesktopShell } from "../../shell/createDesktopShell.ts";
 
 /**
- * Done when the user has seen why the application does not start, or when no window has come up in a time that is enough
- * for every browser. The settings may be the trouble, and the browser keeps its own among them, so this one gets another
- * folder.
+ * Shows why the application can't start. Resolves when the user has closed the message, or when no window has appeared
+ * within a time that is enough for every browser. The browser keeps its own settings among the application's, and those
+ * may be the cause of the failure, so this browser gets a temporary folder.
  */
 export async function showStartFailure(
   error: unknown,

@@ -39,8 +39,8 @@ import { openToWindows } from "./openToWindows.ts";
 const logger = orvelLogger.child({ thread: "main", class: "main" });
 
 /**
- * The whole start, in the one order in which it works: each step may rely on all earlier ones. Only the instance that
- * holds the lock gets here.
+ * The complete start. The order matters, because each step may depend on all earlier ones. Only the instance that holds
+ * the lock gets here.
  */
 export async function startApplication(desktopShell: DesktopShell): Promise<void> {
   const phases = new Phases();
@@ -63,7 +63,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   refuseUnknownRequests(desktopShell.messages);
   connectBroadcast({
     toWindow: (channel, args) => globalThis.mainWindow?.sendJson(channel, args),
-    // Whoever acts on the news of a site waits for its turn, though the news come out of an operation on the site.
+    // Events may come from a site's running operation. Operations that their listeners start must still wait.
     toMainProcess: (channel, args) =>
       container.get("siteQueue").runOutside(() => desktopShell.messages.emitJson(channel, args)),
   });
@@ -125,7 +125,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   trackAppOpen(container.services);
   mainWindow.open();
   phases.done("window");
-  // Loading it holds up everything else for a moment, so it is done while the browser comes up.
+  // Loading GraphQL blocks the process for a moment, so do it while the browser is starting.
   void container.get("graphql").start();
   logger.info(`Started in ${phases.toString()}`);
   reportDamagedRecords(desktopShell, damagedRecords);
@@ -150,13 +150,13 @@ function readUserInfo(): UserInfo {
   };
 }
 
-/** Programs of the same name that came with other software would otherwise be run in place of the system's. */
+/** Otherwise, programs with the same names from other software might run instead of the system's. */
 function putSystemToolsFirst(): void {
   const folder = process.platform === "win32" ? `${process.env.SystemRoot}\\System32` : "/usr/local/bin";
   process.env.PATH = [folder, process.env.PATH].filter(Boolean).join(delimiter);
 }
 
-/** On a full disk the application still has to open, since sites can be deleted in it. */
+/** Only log errors here: the application has to open even if the disk is full, so that the user can delete sites. */
 function upgradeRecords(services: Services): void {
   try {
     new DataUpgrader(services).runUpgrades();

@@ -1,6 +1,6 @@
 import type { Services } from "../platform/serviceContainer/Services.ts";
 
-/** Records that the application is ready, and what the user's sites run on. */
+/** Records in usage analytics that the application is ready, and which services the user's sites use. */
 export function trackAppOpen({ analyticsV2, siteData }: Pick<Services, "analyticsV2" | "siteData">): void {
   analyticsV2.trackEvent("v2_app_open");
   const siteList = Object.values(siteData.getSites()).map(({ hostConnections, orvelVersion, services, id }) => ({

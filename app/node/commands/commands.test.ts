@@ -57,7 +57,7 @@ test("a script opens in a terminal application of macOS, blanks and all", () => 
 test("the terminal of macOS takes no part of a script's path for a command", async () => {
   const path = `/Users/josé/it's "$(id)" \`id\` & ;!~*\\/x.sh`;
   const line = osascriptShellEntry("Terminal", path).args.find((arg) => arg.startsWith("do script"));
-  // An AppleScript text has the escapes of JSON.
+  // AppleScript texts have the same escapes as JSON.
   const command = JSON.parse(line!.replace("do script ", "")) as string;
   expect(await execPromise("/bin/sh", ["-c", `printf %s ${command}`])).toBe(path);
 });

@@ -1,4 +1,4 @@
-/** Writes a text so that it means itself between the double quotes of a POSIX shell. */
+/** Escapes a text for use between double quotes in a POSIX shell. */
 export function escapeDoubleQuoted(text: string): string {
   return text.replace(/[\\"$`]/g, "\\$&");
 }

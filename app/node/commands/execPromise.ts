@@ -8,7 +8,7 @@ export interface Outputs {
 
 export class ExecError extends Error implements Outputs {
   override readonly name = "ExecError";
-  /** The exit code; the system's own code when the program did not start; null when a signal ended it. */
+  /** The exit code. If the program did not start, the system's error code; if a signal ended it, null. */
   readonly code: number | string | null;
   readonly stdout: string;
   readonly stderr: string;
@@ -21,7 +21,7 @@ export class ExecError extends Error implements Outputs {
   }
 }
 
-/** Gives all that the program wrote. Each argument reaches it as it stands, since no shell is between. */
+/** Runs a program and returns both outputs. There is no shell in between, so arguments need no escaping. */
 export function execOutputs(command: string, args: string[], options: ExecFileOptions = {}): Promise<Outputs> {
   return new Promise((resolve, reject) => {
     execFile(command, args, { ...options, encoding: "utf8", windowsHide: true }, (error, stdout, stderr) => {
@@ -31,17 +31,17 @@ export function execOutputs(command: string, args: string[], options: ExecFileOp
   });
 }
 
-/** Gives what the program wrote on its standard output, without white space around it. Fails with `ExecError`. */
+/** Runs a program and returns its standard output without surrounding white space. Rejects with `ExecError`. */
 export async function execPromise(command: string, args: string[], options?: ExecFileOptions): Promise<string> {
   return (await execOutputs(command, args, options)).stdout.trim();
 }
 
-/** As `execPromise`, for the programs of service packages. Fails with the system's own error, which has no outputs. */
+/** Like `execPromise`, for programs of service packages. Rejects with Node's own error, which has no outputs. */
 export async function execFilePromise(file: string, args: string[], options?: ExecFileOptions): Promise<string> {
   return (await execFileOutputs(file, args, options)).stdout.trim();
 }
 
-/** The same with all that the program wrote. */
+/** Like `execFilePromise`, but returns both outputs. */
 export async function execFileOutputs(file: string, args: string[], options?: ExecFileOptions): Promise<Outputs> {
   try {
     return await execOutputs(getSafePath(file), args, options);

@@ -2,15 +2,15 @@ import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
-/** Takes the name of a bundle, such as `iTerm.app`. */
+/** `bundleName` is the name of an application bundle, such as `iTerm.app`. */
 export function hasMacOsApplication(bundleName: string): boolean {
   return ["/Applications", join(homedir(), "Applications")].some((folder) => existsSync(join(folder, bundleName)));
 }
 
-/** The command that runs a script in a new window of a terminal application. */
+/** Returns the command that runs a script in a new window of a terminal application. */
 export function osascriptShellEntry(terminal: string, scriptPath: string): { command: string; args: string[] } {
   const [application, script] = [terminal, scriptPath].map((text) =>
-    // Backslashes for the shell, and once more for AppleScript.
+    // Escape the text for the shell, then for AppleScript.
     text.replace(/[^\w/.:@%+,=\u0080-\uffff-]/g, "\\$&").replace(/[\\"]/g, "\\$&"),
   );
   const lines = [

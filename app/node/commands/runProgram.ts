@@ -1,17 +1,17 @@
 import { spawn, type StdioOptions } from "node:child_process";
 
-/** Some programs that open something end at once, others stay as long as it is open. */
+/** Programs that open something may run as long as it is open. After this time, they count as successful. */
 const SUCCEEDED_AFTER_MS = 5000;
 
 interface RunOptions {
   /** Written to the program's standard input. */
   input?: string;
   env?: Record<string, string>;
-  /** The program stays, also when the application ends. */
+  /** The program may keep running, even after the application has quit. */
   mayStay?: boolean;
 }
 
-/** Gives the program's output, and fails when the program is missing or ends with another code than 0. */
+/** Returns the program's output. Fails if the program is missing or its exit code is not 0. */
 export async function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<string> {
   const { input, env, mayStay = false } = options;
   const stdio: StdioOptions = [input === undefined ? "ignore" : "pipe", mayStay ? "ignore" : "pipe", "ignore"];
@@ -19,7 +19,7 @@ export async function runProgram(program: string, args: string[], options: RunOp
     stdio,
     env: { ...process.env, ...env },
     detached: mayStay,
-    // What stays is there to be seen.
+    // A program that keeps running has a window that the user wants to see.
     windowsHide: !mayStay,
   });
   const { promise, resolve, reject } = Promise.withResolvers<string>();
@@ -30,7 +30,7 @@ export async function runProgram(program: string, args: string[], options: RunOp
     if (code === 0) resolve(output);
     else reject(new Error(`${program} ended with code ${code}.`));
   });
-  // A program that ends without reading is judged by its code.
+  // Ignore write errors: if a program exits without reading its input, only its exit code counts.
   child.stdin?.on("error", () => undefined);
   child.stdin?.end(input);
   if (!mayStay) return await promise;

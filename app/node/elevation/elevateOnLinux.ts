@@ -11,9 +11,9 @@ const terminalScript = `
   trap 'echo $? >"$1/code"' EXIT
   sudo -p "$0 needs administrator rights. Your password: " /bin/sh -c "$2" "$0" >"$1/stdout" 2>"$1/stderr"`;
 
-/** As it is when the application runs as root, else by the desktop's prompt, else with `sudo` in a terminal window. */
+/** Uses the desktop's password prompt, or `sudo` in a terminal if there is none. As root, it needs neither. */
 export async function elevateOnLinux(line: string, productName: string, signal: AbortSignal): Promise<Outputs> {
-  // The prompt tells who asks by the name that the shell gets here.
+  // The prompt shows this name, so that the user knows who is asking.
   const shellArguments = ["-c", line, productName];
   if (process.getuid!() === 0) return await execOutputs("/bin/sh", shellArguments, { signal });
   try {
@@ -31,7 +31,7 @@ async function elevateInTerminal(line: string, productName: string, signal: Abor
     const args = ["-e", "/bin/sh", "-c", terminalScript, productName, folder, line];
     const [code] = await Promise.all([
       waitForCode(folder, AbortSignal.any([signal, done.signal])),
-      // Some terminals end at once and leave their window to another process.
+      // Some terminals exit at once, while another process keeps their window open. So wait for the exit code too.
       execOutputs("x-terminal-emulator", args, { signal }),
     ]);
     return await readOutcome(folder, code);

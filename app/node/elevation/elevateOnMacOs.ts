@@ -5,7 +5,7 @@ import { checkOutcome } from "./readOutcome.ts";
 const appleText = (text: string) => `"${text.replace(/[\\"]/g, "\\$&")}"`;
 
 export async function elevateOnMacOs(line: string, productName: string, signal: AbortSignal): Promise<Outputs> {
-  // The system hands back one text, so code and errors follow the output behind a mark.
+  // The system returns only one text, so put the exit code and the errors behind the output, after a marker.
   const mark = randomUUID();
   const script = `exec 3>&1; errors=$({ ${line}\n} 2>&1 >&3); printf '%s' "${mark}$?${mark}$errors"`;
   const command = `do shell script ${appleText(script)} with prompt ${appleText(`${productName} needs administrator rights.`)} with administrator privileges without altering line endings`;

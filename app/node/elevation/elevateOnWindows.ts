@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { execOutputs, type Outputs } from "../commands/execPromise.ts";
 import { readOutcome } from "./readOutcome.ts";
 
-/** The system's prompt names the program that it starts and takes no text of ours. */
+/** The system's prompt shows the name of the program that is started. It can't show our product name. */
 export async function elevateOnWindows(line: string, _productName: string, signal: AbortSignal): Promise<Outputs> {
   const folder = await mkdtemp(join(tmpdir(), "orvel-sudo-"));
   try {
@@ -12,7 +12,7 @@ export async function elevateOnWindows(line: string, _productName: string, signa
     const script = `$ErrorActionPreference = 'Stop'
       $p = Start-Process cmd.exe -ArgumentList '${args.replaceAll("'", "''")}' -Verb RunAs -WindowStyle Hidden -Wait -PassThru
       $p.ExitCode`;
-    // In this form nothing between here and there takes the quotes apart.
+    // Encode the script, so that nothing on the way misinterprets its quotes.
     const encoded = Buffer.from(script, "utf16le").toString("base64");
     const { stdout } = await execOutputs("powershell.exe", ["-NoProfile", "-EncodedCommand", encoded], { signal });
     return await readOutcome(folder, Number(stdout));

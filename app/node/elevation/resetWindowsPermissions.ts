@@ -1,8 +1,8 @@
 import { sudo } from "./sudo.ts";
 
 /**
- * Gives a folder and all in it the rights of the folder above. Needed on other drives than the system's, where files
- * may belong to somebody else.
+ * Gives a folder and everything in it the permissions of its parent folder. Needed on drives other than the system
+ * drive, where files may belong to another user.
  */
 export async function resetWindowsPermissions(path: string): Promise<void> {
   if (process.platform !== "win32" || !path) return;

@@ -8,7 +8,7 @@ import { sudo } from "./sudo.ts";
 
 let folder: string;
 
-/** Puts a program of this name first on the path. It notes its arguments, one a line. */
+/** Installs a program that comes first in the `PATH`. It logs its arguments, one per line. */
 function install(name: string, script: string): void {
   const path = join(folder, name);
   writeFileSync(path, `#!/bin/sh\nprintf '%s\\n' "$@" >>"${folder}/${name}.log"\n${script}\n`);
@@ -18,7 +18,7 @@ const notes = (name: string) => readFileSync(join(folder, `${name}.log`), "utf8"
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvel-elevation-"));
-  // Nothing of the machine's own may ask for a password here.
+  // Hide the machine's own programs, because they may ask for a password.
   vi.stubEnv("PATH", folder);
   vi.stubEnv("TMPDIR", folder);
 });
@@ -40,7 +40,7 @@ describe.runIf(process.platform === "linux").each([
     vi.spyOn(process, "getuid").mockReturnValue(userId);
     if (way === "with the desktop's prompt") install("pkexec", 'exec "$@"');
     install("sudo", 'shift 2; exec "$@"');
-    // As some real ones do, it ends before its window.
+    // Like some real terminals, it exits before its window is closed.
     install("x-terminal-emulator", 'shift; "$@" &');
   });
 
@@ -78,7 +78,7 @@ test("no name of a variable reaches the shell unchecked", async () => {
 });
 
 test.skipIf(process.platform === "win32")("on macOS code and errors come back behind the output", async () => {
-  // Stands for the system's interpreter: takes the command out of the script and runs it.
+  // Replaces the system's interpreter: takes the command out of the script and runs it.
   writeFileSync(
     join(folder, "run.mjs"),
     String.raw`import { spawnSync } from "node:child_process";

@@ -6,7 +6,7 @@ import { elevateOnLinux } from "./elevateOnLinux.ts";
 import { elevateOnMacOs } from "./elevateOnMacOs.ts";
 import { elevateOnWindows } from "./elevateOnWindows.ts";
 
-/** Long enough for a person and a large folder; a forgotten prompt must not hold up the application for ever. */
+/** Long enough for the user and a large folder. A forgotten prompt must not block the application forever. */
 const timeLimitMs = 30 * 60_000;
 
 /** The user has refused the prompt, or the command has failed. */
@@ -25,7 +25,7 @@ export class SudoError extends Error implements Outputs {
   }
 }
 
-/** Runs a command with administrator rights, which the user grants in a prompt of the system. */
+/** Runs a command with administrator rights. The system asks the user for permission. */
 export async function sudo(
   command: string,
   args: string[],

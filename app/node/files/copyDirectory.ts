@@ -6,9 +6,9 @@ import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
 
 interface Options {
-  /** Leaves out the files and links for which it gives false. */
+  /** Files and links are left out if this returns false. */
   isWanted?: (path: string) => boolean;
-  /** Gives the text that a link has in the copy. */
+  /** Returns the target that a link has in the copy. */
   moveLink?: (target: string, path: string) => string;
 }
 
@@ -25,12 +25,12 @@ interface Folder {
 
 const logger = orvelLogger.child({ thread: "main", func: "copyDirectory" });
 
-/** Of the four threads that Node has for files, one stays free: all that windows ask for meanwhile needs it. */
+/** Node has four threads for file operations. Keep one free, because requests from windows need it in the meantime. */
 const itemsAtOnce = 3;
 
 /**
- * Copies files, folders and links with their modes; links keep their text. The folder may be in use: what is removed from
- * it meanwhile may be missing in the copy. Several times as fast as Node's `cp`.
+ * Copies files, folders and links with their permissions; link targets stay as they are. The folder may be in use:
+ * files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
  */
 export async function copyDirectory(origin: string, destination: string, options: Options = {}): Promise<void> {
   const [from, to] = [formatHomePath(origin), formatHomePath(destination)];
@@ -38,13 +38,13 @@ export async function copyDirectory(origin: string, destination: string, options
   const folders: Folder[] = [];
   let items: Item[] = [{ kind: await stat(from), source: from, target: to }];
   while (items.length > 0) items = await copyItems(items, folders, options);
-  // Only now, since it may forbid to write.
+  // Set the permissions of the folders last, because they may forbid writing.
   for (const { path, mode } of folders.toReversed()) await chmod(path, mode);
-  // When all of it was removed, the copy is none.
+  // Fails if the whole folder was removed during the copy.
   await stat(from);
 }
 
-/** Gives what lies in the folders among them, and adds the copies of these folders to the list. */
+/** Copies the items. Adds new folders to `folders`, and returns what they contain, to be copied next. */
 async function copyItems(items: Item[], folders: Folder[], options: Options): Promise<Item[]> {
   const contents: Item[][] = [];
   const copyNext = async () => {
@@ -53,7 +53,7 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
         if (item.kind.isDirectory()) contents.push(await openFolder(item, folders));
         else if (options.isWanted?.(item.source) !== false) await copyFileOrLink(item, options);
       } catch (error) {
-        // The place for the copy may be missing as well.
+        // The error may also mean that the destination is missing, so check the source.
         const isThere = lstatSync(item.source, { throwIfNoEntry: false }) !== undefined;
         if (!isThere && hasCode(error, "ENOENT")) continue;
         items.length = 0;
@@ -61,7 +61,7 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
       }
     }
   };
-  // After a failure nothing may still write into what the caller then removes.
+  // After a failure, wait for the other copies too, because the caller then deletes the destination.
   const results = await Promise.allSettled(Array.from({ length: itemsAtOnce }, copyNext));
   for (const result of results) if (result.status === "rejected") throw result.reason;
   return contents.flat();
@@ -74,7 +74,7 @@ async function openFolder({ source, target }: Item, folders: Folder[]): Promise<
   return entries.map((kind) => ({ kind, source: join(source, kind.name), target: join(target, kind.name) }));
 }
 
-/** What lives only with its program, such as a server's socket, is left out. */
+/** Leaves out everything else, such as the sockets of running servers. */
 async function copyFileOrLink({ kind, source, target }: Item, { moveLink }: Options): Promise<void> {
   if (kind.isFile()) {
     await copyFile(source, target, constants.COPYFILE_FICLONE);

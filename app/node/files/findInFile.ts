@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { readFile } from "node:fs/promises";
 
-/** Whether a file holds a text, letter for letter. A missing file holds nothing. */
+/** Whether a file contains a text, including its case. False if the file is missing. */
 export const findInFile = {
   async async(path: string, text: string): Promise<boolean> {
     return await readFile(path, "utf8").then((content) => content.includes(text), isMissing);

@@ -6,13 +6,13 @@ import { setTimeout as delay } from "node:timers/promises";
 const unfinishedPrefix = ".unfinished-";
 
 /**
- * Lets `make` write a file or a folder beside its place and moves the result there once it is whole. A folder that is
- * there already keeps what the new one does not replace.
+ * Lets `make` write a file or folder to a temporary path, and moves the result to `place` when it is complete. If
+ * `place` is an existing folder, its other files stay there.
  */
 export async function putInPlace(place: string, make: (path: string) => Promise<void>): Promise<void> {
   const parent = dirname(place);
   await mkdir(parent, { recursive: true });
-  // One folder deeper, where nobody who lists the place takes it for the finished thing.
+  // Use a subfolder, so that code that lists the parent folder doesn't mistake the unfinished file for a finished one.
   const fixture = await mkdtemp(join(parent, unfinishedPrefix));
   try {
     const path = join(fixture, basename(place));
@@ -23,7 +23,7 @@ export async function putInPlace(place: string, make: (path: string) => Promise<
   }
 }
 
-/** For a folder in which nothing is being put now: takes away what the end of an earlier process has cut short. */
+/** Deletes unfinished files of an earlier process. Don't call this while `putInPlace` writes to the folder. */
 export async function removeUnfinished(folder: string): Promise<void> {
   for await (const name of glob(`${unfinishedPrefix}*`, { cwd: folder })) {
     await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
@@ -44,7 +44,7 @@ async function moveOnto(source: string, target: string): Promise<void> {
       await rename(source, target);
       return;
     } catch (error) {
-      // On Windows a virus scanner looks through new files for a moment.
+      // On Windows, virus scanners lock new files for a moment, so try again.
       if (process.platform !== "win32" || attempt === 10) throw error;
       await delay(50 * attempt);
     }

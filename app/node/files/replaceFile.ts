@@ -1,13 +1,13 @@
 import { renameSync, rmSync, writeFileSync } from "node:fs";
 
 interface Options {
-  /** Of the new file, whatever the old one had. */
+  /** The permissions of the new file, whatever the old one had. */
   mode?: number;
   /** Waits until the content has reached the disk. */
   flush?: boolean;
 }
 
-/** Writes beside the file and moves the result onto it, so that there is always one whole version of it. */
+/** Writes a temporary file next to the old one and then renames it, so that there is always one complete version. */
 export function replaceFile(path: string, content: string | Uint8Array, { mode, flush }: Options = {}): void {
   const temporaryPath = `${path}.${process.pid}.tmp`;
   try {
@@ -26,7 +26,7 @@ function moveOnto(source: string, target: string): void {
       renameSync(source, target);
       return;
     } catch (error) {
-      // On Windows a virus scanner may hold either file for a moment.
+      // On Windows, virus scanners may lock either file for a moment, so try again.
       if (process.platform !== "win32" || attempt === 10) throw error;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10 * attempt);
     }

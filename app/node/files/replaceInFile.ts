@@ -6,15 +6,15 @@ import { pipeline } from "node:stream/promises";
 import { replaceFile } from "./replaceFile.ts";
 import { type ReplaceOptions, type Replacer, replaceStream } from "./replaceStream.ts";
 
-/** Replaces a text's first occurrence, or what a pattern matches; `$&` and `$1` in the replacement have their meaning. */
+/** Replaces text in a file as `String.replace` does: a string only once, and with `$&` and `$1` in the replacement. */
 export function replaceInFile(path: string, search: string | RegExp, replacement: string): void {
   const file = realpathSync(path);
   replaceFile(file, readFileSync(file, "utf8").replace(search, replacement), { mode: statSync(file).mode });
 }
 
 /**
- * Replaces in a file of any size, one pair after the other, as `replaceStream` does. The file stays as it was until
- * all is done.
+ * Replaces text in a file of any size with `replaceStream`, one pair after the other. The file only changes when
+ * everything is done.
  */
 export async function replaceInFileAsync(
   path: string,
@@ -27,10 +27,10 @@ export async function replaceInFileAsync(
   );
 }
 
-/** Passes a file of any size through the transforms, and puts the result in its place when it is whole. */
+/** Passes a file of any size through the transforms, and replaces the file when the result is complete. */
 export async function rewriteFile(path: string, transforms: Transform[]): Promise<void> {
   const file = await realpath(path);
-  // Beside the file, since a rename can't cross file systems.
+  // Use the same folder, because a file can't be renamed to another file system.
   const temporaryPath = `${file}.${randomUUID()}.tmp`;
   try {
     const { mode } = await stat(file);

@@ -1,26 +1,26 @@
 import { Transform } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
 
-/** Gets the match, its groups, its place and the searched text. */
+/** Receives the match, its groups, its position and the searched text. */
 export type Replacer = (match: string, ...details: unknown[]) => string;
 
 export interface ReplaceOptions {
-  /** The most replacements in the whole stream. */
+  /** The maximum number of replacements in the whole stream. */
   limit?: number;
-  /** `latin1` for both lets every other byte through unchanged, whatever the text's encoding. */
+  /** Use `latin1` for both to keep all other bytes unchanged, whatever the text's encoding. */
   encodingSrc?: BufferEncoding;
   encodingDest?: BufferEncoding;
-  /** The longest match of a pattern, in characters, that is found across two chunks for certain. */
+  /** Matches of a pattern are always found across two chunks if they have at most this many characters. */
   maxMatchLen?: number;
-  /** Flags in place of the search's own. */
+  /** Replaces the flags of the search pattern. */
   regExpOptions?: string;
-  /** Only `false` makes a text search tell upper from lower case. */
+  /** A text search ignores case unless this is `false`. */
   ignoreCase?: boolean;
 }
 
 /**
- * Replaces text in a stream of bytes, also where a match lies across two chunks. A pattern that is not global is
- * replaced once. In a replacement for a pattern `$1` to `$9` stand for its groups; for a text it is taken as it stands.
+ * Replaces text in a stream of bytes, even if a match is split between two chunks. A pattern without the `g` flag is
+ * replaced once. `$1` to `$9` in the replacement stand for a pattern's groups; for a text, they mean nothing.
  */
 export function replaceStream(
   search: string | RegExp,
@@ -37,7 +37,7 @@ export function replaceStream(
 
   const decoder = new StringDecoder(encodingSrc);
   let left = flags.includes("g") ? (options.limit ?? Infinity) : 1;
-  /** What the next chunk may change, and before it some finished text, since a pattern may ask what stands there. */
+  /** Text that the next chunk may change. Some finished text comes before it, for patterns that look behind. */
   let kept = "";
   let finishedLength = 0;
 
@@ -48,14 +48,14 @@ export function replaceStream(
     let end = finishedLength;
     pattern.lastIndex = finishedLength;
     for (const match of left > 0 ? text.matchAll(pattern) : []) {
-      // With more text it may become longer.
+      // With the next chunk, this match may become longer.
       if (match.index >= certainLength) break;
       done += text.slice(end, match.index) + replace(match[0], ...match.slice(1), match.index, text);
       end = match.index + match[0].length;
       if (--left <= 0) break;
     }
     let keptFrom = Math.max(end, Math.min(certainLength, text.length));
-    // An emoji is two characters here, which can't be encoded apart.
+    // An emoji consists of two characters here, which can't be encoded separately.
     if (keptFrom > end && /[\udc00-\udfff]/.test(text.charAt(keptFrom))) keptFrom--;
     finishedLength = Math.min(keptFrom, keptLength);
     kept = text.slice(keptFrom - finishedLength);

@@ -1,6 +1,6 @@
 import { replaceFile } from "./replaceFile.ts";
 
-/** Only its owner may read the file, from the moment of its creation. On Windows the folder's rights apply. */
+/** Creates the file so that only its owner can ever read it. On Windows, the folder's permissions apply. */
 export function writeSecureFile(filePath: string, content: string): void {
   replaceFile(filePath, content, { mode: 0o600 });
 }

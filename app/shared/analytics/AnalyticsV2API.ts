@@ -10,7 +10,7 @@ export interface AnalyticsOutlet {
   identify(traits: AnalyticsProperties): void;
 }
 
-/** Records how the application is used. None of it ever disturbs what is being recorded. */
+/** Records how the application is used. Errors in recording never reach the caller. */
 export class AnalyticsV2API {
   readonly #logger = getLogger({ class: "AnalyticsV2API" });
   readonly #outlet: AnalyticsOutlet;
@@ -24,8 +24,8 @@ export class AnalyticsV2API {
   }
 
   /**
-   * For an operation that takes its time: the function that this gives back records one stage at each call, with the
-   * properties of now. The stages are "start", then "success" or "failure".
+   * For long operations. Returns a function that records one stage per call: "start", then "success" or "failure". All
+   * stages get the properties as they are now.
    */
   trackEventWithStatus(event: string, properties?: AnalyticsProperties): (status?: string) => void {
     const { orvelVersion, userInfo: { email, tarnwellEmail, velEmail } = {} } = processContext;
@@ -43,7 +43,7 @@ export class AnalyticsV2API {
     };
   }
 
-  /** Tells whose events these are. */
+  /** Tells usage analytics about the user and the machine. */
   identifyUser({ traits }: { traits: AnalyticsProperties }): void {
     this.#handOver(() => this.#outlet.identify(traits));
   }

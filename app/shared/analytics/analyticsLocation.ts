@@ -1,4 +1,4 @@
-/** Where in the interface an action began that can begin in several places. */
+/** The place in the interface where an action started, for actions that can start in several places. */
 export const ANALYTICS_LOCATION = {
   TOP_RIGHT: "top-right",
   CONTEXT_MENU: "context menu",

@@ -1,6 +1,6 @@
 import { endpoints } from "../constants/endpoints.ts";
 
-/** Explains the account service. The web site counts visits by where in the application they came from. */
+/** The help page about the account service. The parameters tell the web site where the visit came from. */
 export const HELP_DOCS_UTM = `${endpoints.website}/help-docs/what-is-orvel-hub?${new URLSearchParams({
   utm_campaign: "orvel-pro",
   utm_medium: "orvel-internal",
@@ -8,7 +8,7 @@ export const HELP_DOCS_UTM = `${endpoints.website}/help-docs/what-is-orvel-hub?$
   utm_content: "orvel-app-login-hub-help-doc",
 }).toString()}`;
 
-/** Ends the message of every failed import. */
+/** Added to the message of every failed import. */
 export const defaultImportHelpDocLink = {
   text: "How to Import a Site",
   url: `${endpoints.website}/help-docs/getting-started/how-to-import-a-wordpress-site-into-orvel/`,

@@ -1,6 +1,6 @@
-/** Recorded usage refers to these keys, so none ever changes its name. A key may move to another action. */
+/** The recorded usage data refers to these keys, so never rename one. A key may move to another action. */
 const elementsByAction = {
-  /** Whatever neither navigates nor leads out of the application. */
+  /** Everything that neither navigates nor opens something outside the application. */
   Action: [
     "AccountLoadWorkspace",
     "AccountLogout",
@@ -125,7 +125,7 @@ const elementsByAction = {
     "UpdaterViewChangelog",
     "UpdaterViewChangelogLinux",
   ],
-  /** Ways to another view of the application. */
+  /** Navigation to another view of the application. */
   Navigation: [
     "AboutAcknowledgementsHide",
     "AboutAcknowledgementsShow",
@@ -199,14 +199,14 @@ const elementsByAction = {
 export type ElementAction = keyof typeof elementsByAction;
 export type TrackedElement = (typeof elementsByAction)[ElementAction][number];
 
-/** What users do with each tracked element of the interface. */
+/** The action of each tracked element. */
 export const TRACK_ELEMENTS_DATA = Object.fromEntries(
   Object.entries(elementsByAction).flatMap(([action, elements]) => elements.map((element) => [element, action])),
 ) as Record<TrackedElement, ElementAction>;
 
 /**
- * The attributes by which usage analytics knows an element; none for one that it does not follow. The role tells apart
- * the instances of a repeated component.
+ * Returns the attributes that identify an element in usage analytics, or undefined if it is not tracked. The role
+ * distinguishes the instances of a repeated component.
  */
 export function getElTrackAttrs(element?: TrackedElement | "", role?: string): { id: string } | undefined {
   if (!element || !Object.hasOwn(TRACK_ELEMENTS_DATA, element)) return undefined;

@@ -6,21 +6,21 @@ export type ByteFrameType = "stdin" | "stdout" | "stderr";
 export interface ByteFrame {
   type: ByteFrameType;
   data: string;
-  /** Holds the bytes when they are no text; `data` is empty then. */
+  /** The bytes, if they are not valid text. `data` is empty then. */
   base64?: string;
 }
 
-/** Puts the bytes of one stream into frames, of which nothing is lost. Text stays text, which any script can read. */
+/** Converts the bytes of a stream to frames without losing any. Text stays readable, so that any script can use it. */
 export class ByteFrames {
   readonly #type: ByteFrameType;
-  /** The beginning of a character whose rest is still to come. */
+  /** The first bytes of a character whose other bytes have not arrived yet. */
   #held: Buffer = Buffer.alloc(0);
 
   constructor(type: ByteFrameType) {
     this.#type = type;
   }
 
-  /** A line to send, or an empty text when there is nothing to tell yet. */
+  /** Returns a line to send, or an empty text if there is nothing to send yet. */
   encode(chunk: Buffer): string {
     const bytes = this.#held.length > 0 ? Buffer.concat([this.#held, chunk]) : chunk;
     const end = bytes.length - countBytesOfOpenCharacter(bytes);
@@ -28,7 +28,7 @@ export class ByteFrames {
     return this.#toLine(bytes.subarray(0, end));
   }
 
-  /** What was held back. */
+  /** Returns a line with the bytes that were held back. */
   end(): string {
     return this.#toLine(this.#held);
   }

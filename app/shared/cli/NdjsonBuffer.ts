@@ -2,17 +2,17 @@ import type { Readable } from "node:stream";
 
 const lineFeed = 0x0a;
 
-/** Cuts received bytes into lines. A character that arrives in two pieces stays whole, since only lines become text. */
+/** Splits received bytes into lines. Decodes only whole lines, so characters split between chunks stay intact. */
 export class NdjsonBuffer {
   #chunks: Buffer[] = [];
-  /** How many chunks at the front are known to hold no end of a line. */
+  /** The number of chunks at the front that are known to contain no line end. */
   #searched = 0;
 
   append(chunk: Buffer): void {
     this.#chunks.push(chunk);
   }
 
-  /** The next line without its end, or undefined while none is complete. */
+  /** Returns the next line without its line end, or undefined if none is complete. */
   takeLine(): string | undefined {
     for (; this.#searched < this.#chunks.length; this.#searched++) {
       const last = this.#chunks[this.#searched]!;
@@ -28,8 +28,8 @@ export class NdjsonBuffer {
 }
 
 /**
- * The lines of a connection, one at a time. While nobody asks for the next one, nothing more is read and the sender has
- * to wait. The connection stays open when nobody wants more lines.
+ * Reads a connection line by line. More data is read only when the caller asks for the next line, so the sender may
+ * have to wait. If the caller stops reading, the connection stays open.
  */
 export async function* readLines(connection: Readable): AsyncGenerator<string, void> {
   const buffer = new NdjsonBuffer();

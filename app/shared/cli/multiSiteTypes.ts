@@ -1,6 +1,6 @@
 import { MultiSite } from "../constants/siteRecords.ts";
 
-/** The words of the command line for what a site's record holds. */
+/** The command line's names for the values in site records. */
 export const multiSiteTypes = {
   no: MultiSite.No,
   subdirectory: MultiSite.Subdir,

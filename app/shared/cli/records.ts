@@ -1,6 +1,6 @@
 import type { MultiSiteType } from "./multiSiteTypes.ts";
 
-// What the application and its command-line client tell each other.
+// The messages between the application and its command-line client.
 
 /** The first line of a connection. */
 export interface CliRequest {
@@ -12,7 +12,7 @@ export interface CliRequest {
 
 export type CliReply = { ok: true; data: unknown } | { ok: false; error: string; details?: object };
 
-/** What was wrong with a choice, and what could be chosen instead. */
+/** An invalid choice, and the valid ones. */
 export interface CliErrorDetails {
   field: string;
   provided: string;

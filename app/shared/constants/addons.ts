@@ -1,4 +1,4 @@
-/** Add-ons among the packages that the application itself is installed with, seen from its folder. */
+/** The folder of the add-ons that are installed together with the application, relative to the application's folder. */
 export const BUNDLED_ADDON_PATH = "../node_modules/@gettarnwell";
 
 const bundledAddons: readonly string[] = [];

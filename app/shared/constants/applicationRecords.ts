@@ -1,7 +1,7 @@
 import { MIGRATIONS, SHOW_CREATE_SITE_GROUP_CTA, SHOW_STARRED_SITE_GROUP_TOOLTIP } from "./migrations.ts";
 import { defaultOrvelSettings, getSettingsRecordName, type SettingsGroup } from "./settings.ts";
 
-/** The application's user-data records beside its settings. New ones belong in this list. */
+/** The application's user-data records, apart from its settings. Add new ones to this list. */
 const records = [
   MIGRATIONS,
   SHOW_CREATE_SITE_GROUP_CTA,
@@ -47,10 +47,10 @@ const records = [
 
 const settings = (Object.keys(defaultOrvelSettings) as SettingsGroup[]).map(getSettingsRecordName);
 
-// Some file systems take upper and lower case for the same.
+// Some file systems ignore case.
 const names = new Set([...records, ...settings].map((name) => name.toLowerCase()));
 
-/** Add-ons keep their data under their own names, which must not be one of these. */
+/** Add-ons store their data under their own names, which must not be the name of one of the application's records. */
 export function isApplicationRecord(name: string): boolean {
   return names.has(name.toLowerCase()) || /^connect-events-/i.test(name);
 }

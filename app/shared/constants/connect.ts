@@ -1,5 +1,5 @@
-// The words of pushes to and pulls from the maker's hosting platforms. They stand in site records and histories and
-// are sent to the platforms.
+// Constants for pushing to and pulling from our hosting platforms. They are stored in site records and histories, and
+// sent to the platforms.
 
 export const ConnectDirection = {
   PULL: "pull",
@@ -30,7 +30,7 @@ export const ConnectSyncOperation = {
 } as const;
 export type ConnectSyncOperation = (typeof ConnectSyncOperation)[keyof typeof ConnectSyncOperation];
 
-/** What the sync viewer says of a file on the side that the operation changes. */
+/** What the sync viewer shows for a file on the side that the operation changes. */
 export const ConnectInfoStatus = {
   ADD: "Will be added",
   RM: "Will be deleted",
@@ -39,12 +39,12 @@ export const ConnectInfoStatus = {
 } as const;
 export type ConnectInfoStatus = (typeof ConnectInfoStatus)[keyof typeof ConnectInfoStatus];
 
-/** Which of the selected files a transfer takes: those newer on the sending side, or all. */
+/** Which of the selected files are transferred: those that are newer on the sending side, or all. */
 export const ConnectForceSync = {
   NEWER: "newer",
   FORCE: "force",
 } as const;
 export type ConnectForceSync = (typeof ConnectForceSync)[keyof typeof ConnectForceSync];
 
-/** The top of a file tree. All other paths in a file index begin with it and a slash. */
+/** The root of a file tree. All other paths in a file index start with it and a slash. */
 export const ConnectRootTreeNodePath = ".";

@@ -1,2 +1,2 @@
-/** The accessibility checker among the browser's extensions. */
+/** The id of the browser extension that checks accessibility. */
 export const AXE_DEVTOOLS = "lhdoppojpmngadmnindnejefpokejbdd";

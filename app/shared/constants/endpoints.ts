@@ -1,12 +1,12 @@
-/** Every outside address of the application. Outside production builds `ORVEL_ENDPOINTS` points any of them elsewhere. */
+/** All external addresses of the application. Outside production builds, `ORVEL_ENDPOINTS` can replace them. */
 export const endpoints = {
   website: "https://orvel.example",
-  /** Of the company behind the application. */
+  /** The web site of the company behind the application. */
   makerWebsite: "https://gettarnwell.example",
   downloads: "https://downloads.orvel.example",
   staticFiles: "https://static.gettarnwell.example",
   shortLinks: "https://go.orvel.example",
-  /** With the key by which the service knows its sender, and the number of the project there. */
+  /** Contains the sender's key and the number of the project. */
   errorReports: "https://9b0e4c7a2f61d835ae07c94b1d2f6a38@errors.gettarnwell.example/1",
   usageEvents: "https://usage.gettarnwell.example/events",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
@@ -17,7 +17,7 @@ export const endpoints = {
 
 export type EndpointName = keyof typeof endpoints;
 
-/** Points names at other addresses, for this process. Whoever reads an address later gets the new one. */
+/** Replaces addresses for this process. Code that reads an address later gets the new one. */
 export function moveEndpoints(addresses: Partial<Record<string, unknown>>): void {
   for (const [name, address] of Object.entries(addresses)) {
     if (!Object.hasOwn(endpoints, name)) throw new Error(`There is no endpoint named "${name}".`);

@@ -9,7 +9,7 @@ const preferredVersions = {
   mysql: { binVersion: "8.4.0", version: "8.4.0+2" },
 } satisfies ProcessContext["preferredVersions"];
 
-/** The version that new sites take of each service: the one that ships with the application, if any does. */
+/** Returns the version of each service for new sites: the one that ships with the application, if there is one. */
 export function getPreferredVersions(): typeof preferredVersions {
   return { ...preferredVersions, ...processContext.preferredVersions };
 }

@@ -1,7 +1,7 @@
 /** The fixed pages of the main window. */
 export const routes = {
   MAIN: "/main",
-  /** Has no page of its own; add-ons may bring one. */
+  /** The application has no page here, but add-ons may add one. */
   TARNWELL: "/main/tarnwell",
   ADDONS_INDEX: "/main/marketplace",
   ADDONS_LISTINGS: "/main/marketplace/listings",

@@ -5,7 +5,7 @@ import { getDefaultThemeChoice } from "./themes.ts";
 
 const platform = () => globalThis.process?.platform;
 
-/** What each settings group holds until the user changes it. */
+/** The contents of each settings group until the user changes it. */
 export const defaultOrvelSettings = {
   "new-site-defaults": {
     /** `tarnwell` is the preferred environment. */
@@ -16,7 +16,7 @@ export const defaultOrvelSettings = {
       return isOrvelBeta() ? "~/Orvel Beta Sites/" : "~/Orvel Sites/";
     },
     tld: ".local",
-    /** Whether a site made from a backup or another site begins its own backups or shares those of its source. */
+    /** Whether a site made from a backup or another site starts its own backups or shares the source's. */
     backupHistory: "fresh" as "fresh" | "share",
   },
   "theme-appearance": {
@@ -44,12 +44,12 @@ export const defaultOrvelSettings = {
 
 export type OrvelSettings = typeof defaultOrvelSettings;
 export type SettingsGroup = keyof OrvelSettings;
-/** Whether sites answer on their domains, or all on `localhost` at ports of their own. */
+/** Whether sites use their own domains, or `localhost` with a port for each site. */
 export type RouterMode = OrvelSettings["router"]["mode"];
 
 const prefixedGroups: SettingsGroup[] = ["new-site-defaults", "theme-appearance", "default-apps", "exporting"];
 
-/** The user-data record that holds a group. */
+/** Returns the name of the user-data record for a group. */
 export function getSettingsRecordName(group: SettingsGroup): string {
   return prefixedGroups.includes(group) ? `settings-${group}` : group;
 }
@@ -58,10 +58,10 @@ export interface SettingsStore {
   get<T>(name: string, defaults: T): T;
 }
 
-/** A group as the user has it. Both the main process and the windows read it with their store. */
+/** Returns a group with the user's settings. The main process and the windows each pass their own store. */
 export function readSettings<Group extends SettingsGroup>(store: SettingsStore, group: Group): OrvelSettings[Group] {
   const defaults = { ...defaultOrvelSettings[group] };
   const stored = store.get(getSettingsRecordName(group), defaults);
-  // New sites get new members of their defaults too; a stored record of another group stands alone.
+  // Only this group gets members that were added later. Other groups are returned as they are stored.
   return group === "new-site-defaults" ? { ...defaults, ...stored } : stored;
 }

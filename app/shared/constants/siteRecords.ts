@@ -1,4 +1,4 @@
-// The words that stand in site records, with the names by which code and add-ons know them.
+// Constants that are stored in site records. Add-ons use these names too.
 
 export const MultiSite = {
   No: "",
@@ -7,14 +7,14 @@ export const MultiSite = {
 } as const;
 export type MultiSite = (typeof MultiSite)[keyof typeof MultiSite];
 
-/** The maker's hosting platforms, the older one first. */
+/** Our hosting platforms, the older one first. */
 export const HostId = {
   TARNWELL: "tarnwell",
   VEL: "vel",
 } as const;
 export type HostId = (typeof HostId)[keyof typeof HostId];
 
-/** The account that the database of each site is made with. Only this machine can reach it. */
+/** The account that every site's database is created with. Only this machine can reach the databases. */
 export const siteDatabaseAccess = { database: "local", user: "root", password: "vkqz" };
 
 export const SiteServiceType = {
@@ -26,7 +26,7 @@ export const SiteServiceRole = {
   HTTP: "http",
   DATABASE: "db",
   PHP: "php",
-  /** A server of an add-on that stands before WordPress and answers the site's visitors. */
+  /** An add-on's server that runs in front of WordPress and answers the site's visitors. */
   FRONTEND: "frontend",
   OTHER: "other",
 } as const;

@@ -5,7 +5,7 @@ export interface Theme {
   bodyClass: string;
 }
 
-/** The names stand in stored settings, so they stay as they are. */
+/** The names are stored in settings, so never change them. */
 export const themes = {
   "theme--light": {
     default: "light",

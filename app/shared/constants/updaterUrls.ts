@@ -29,7 +29,7 @@ export const updaterUrls = {
       test: `${folder}/site-services-v2.test.json`,
     };
   },
-  /** Remote paths that pushes and pulls leave alone, by hosting platform. */
+  /** Lists of the remote paths that pushes and pulls ignore, by hosting platform. */
   get CONNECT_EXCLUSION_URL() {
     return { vel: `${endpoints.downloads}/config/connect-vel-exclusions.json` };
   },

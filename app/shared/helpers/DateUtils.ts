@@ -8,9 +8,9 @@ const months = {
   month: "January February March April May June July August September October November December".split(" "),
 };
 
-/** Writes dates in the local time zone. */
+/** Formats dates in the local time zone. */
 export class DateUtils {
-  /** Joins month, day and year, each in the chosen form. An empty form leaves its part out. */
+  /** Joins month, day and year, each in the chosen format. An empty format leaves out that part. */
   static format(
     time: Time,
     unit1: "m" | MonthVariation | "" = "m",
@@ -49,12 +49,12 @@ export class DateUtils {
     return months[variation][index];
   }
 
-  /** As in "Sep 1, 2024"; empty for what is no date. */
+  /** Returns a text such as "Sep 1, 2024", or an empty text for an invalid date. */
   static formatShortMonthDayYear(time: Time | string | null | undefined): string {
     return formatInEnglish(time, { month: "short", day: "numeric", year: "numeric" });
   }
 
-  /** As in "1:09 PM"; empty for what is no date. */
+  /** Returns a text such as "1:09 PM", or an empty text for an invalid date. */
   static formatHourMinute(time: Time | string | null | undefined): string {
     return formatInEnglish(time, { hour: "numeric", minute: "2-digit" });
   }

@@ -34,7 +34,7 @@ function getPreferredDatabase(): KnownService {
   return isWindows32Bit() || (shipped && !shipped.mysql) ? "mariadb" : "mysql";
 }
 
-/** Which services a site runs on. */
+/** Determines which services a site runs on. */
 export class VuzererorServiceSharedUtils {
   static getPreferredServices(): SiteServices {
     const versions = getPreferredVersions();
@@ -42,7 +42,7 @@ export class VuzererorServiceSharedUtils {
     return Object.fromEntries(names.map((name) => [name, createService(name, versions[name].binVersion)]));
   }
 
-  /** The services that the settings ask for, as add-ons have changed them. */
+  /** Returns the services for these settings, including changes by add-ons. */
   static getOrvelSiteServices(settings: ServiceSettings): SiteServices {
     const services = this.getPreferredServices();
     if (settings.phpVersion) services.php = createService("php", settings.phpVersion);
@@ -57,7 +57,7 @@ export class VuzererorServiceSharedUtils {
     return HooksMain.applyFilters("defaultSiteServices", services, settings);
   }
 
-  /** Whether these settings give a new site what it gets without any. */
+  /** Whether a new site gets the same services with these settings as without any. */
   static isPreferredDefaultsMatch({ phpVersion, database, webServer }: ServiceSettings): boolean {
     if (!phpVersion && !database && !webServer) return true;
     const preferred = this.getPreferredServices();
@@ -68,13 +68,13 @@ export class VuzererorServiceSharedUtils {
     return preferred.php?.version === phpVersion && isPreferred(database) && isPreferred(webServer);
   }
 
-  /** Takes a text such as "mysql-8.4.0" apart. Neither part holds a hyphen. */
+  /** Splits a text such as "mysql-8.4.0" into name and version. Neither of them contains a hyphen. */
   static getServiceSettingValueDetails(serviceString: string): { serviceName: string; binVersion: string } {
     const [serviceName = "", binVersion = ""] = serviceString.split("-");
     return { serviceName, binVersion };
   }
 
-  /** The settings that give a new site the same services. */
+  /** Returns the settings that give a new site the same services. */
   static getNewSiteValuesFromService(services: SiteServices): Required<ServiceSettings> {
     const versions = getPreferredVersions();
     const toSetting = (names: KnownService[], preferredName: KnownService) => {
@@ -93,7 +93,7 @@ export class VuzererorServiceSharedUtils {
     return roles[name];
   }
 
-  /** The name for people. */
+  /** Returns the name that users see. */
   static capitalizeServiceName(name: string): string {
     return labels[name] ?? name;
   }

@@ -22,10 +22,10 @@ export function getOrvelChannel(): ReleaseChannel {
   return isOrvelBeta() ? "beta" : "stable";
 }
 
-/** Whether an automated run drives the user interface, with a user-data folder of its own. */
+/** Whether an automated test controls the user interface. It has its own user-data folder. */
 export function isUiAutomationMode(): boolean {
   return Boolean(globalThis.process?.env?.UI_AUTOMATION_USER_DATA_DIR);
 }
 
-/** Whether the application runs from its sources, with the runtime that its set-up installed. */
+/** Whether the application runs from its source code, with the runtime that is installed in `node_modules`. */
 export const isDev = /[\\/]node_modules[\\/]/.test(globalThis.process?.execPath ?? "");

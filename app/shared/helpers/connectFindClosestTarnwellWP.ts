@@ -4,7 +4,7 @@ interface TarnwellWPVersion {
   full_version?: unknown;
 }
 
-/** The id of the first offered version of the same release line, such as 6.4; null when there is none. */
+/** Returns the id of the first offered version in the same release line, such as 6.4, or null if there is none. */
 export function connectFindClosestTarnwellWP(version: string, supportedVersions: TarnwellWPVersion[]): string | null {
   const toReleaseLine = (fullVersion: string) => fullVersion.split(".", 2).join(".");
   const releaseLine = toReleaseLine(version);

@@ -57,7 +57,7 @@ test.each([
   ["--path=C:\\x y & calc", '"--path=C:\\x y & calc"'],
   ["C:\\x y\\", '"C:\\x y\\\\"'],
   ['a\\"b', '"a\\\\\\"b"'],
-  // The quote of the argument ends the quoted stretch for the interpreter.
+  // For the interpreter, the quote in the argument ends the quoted section.
   ['" & calc', '"\\" ^& calc"'],
   ["100%PATH%", '"100"^%"PATH"^%""'],
 ])("%j is %s in the Windows command interpreter", (argument, expected) => {

@@ -1,4 +1,4 @@
-/** Writes an argument as one word of a POSIX shell; a list becomes one word that a further shell takes apart again. */
+/** Escapes an argument for a POSIX shell. A list becomes one argument, which a second shell can split again. */
 export function shellEscape(argument: string | string[]): string {
   if (Array.isArray(argument)) return shellEscape(argument.map((each) => shellEscape(each)).join(" "));
   if (/^[\w/.,:@%^+=-]+$/.test(argument)) return argument;
@@ -9,12 +9,12 @@ export function shellEscape(argument: string | string[]): string {
   return `'${quoted}'`;
 }
 
-/** Writes an argument as one word of the Windows command interpreter. */
+/** Escapes an argument for the Windows command interpreter. */
 export function cmdEscape(argument: string): string {
-  // A program takes a backslash before a quote as its escape, so the argument's own backslashes there count double.
+  // For programs, a backslash before a quote escapes it, so double the argument's own backslashes there.
   const word = `"${argument.replace(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, "$&$&")}"`;
-  // The interpreter knows no escaped quote: for it, each one begins or ends a quoted stretch. Within such a stretch it
-  // still replaces %NAME%, outside of it carets take all meaning away.
+  // The interpreter doesn't know escaped quotes: for it, every quote starts or ends a quoted section. Inside such a
+  // section, it still replaces %NAME%. Outside, a caret escapes special characters.
   return word
     .split('"')
     .map((stretch, index) =>

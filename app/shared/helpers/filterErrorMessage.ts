@@ -2,7 +2,7 @@ import { processContext, type ShellPaths } from "../processContext.ts";
 
 const option = "--(?:admin_password|user_pass|dbpass)=";
 const inDoubleQuotes = String.raw`(?:[^"\\]|\\.)*`;
-// Within single quotes a shell writes a quote as '\'' or '"'"'.
+// Inside single quotes, shells write a quote as '\'' or '"'"'.
 const inSingleQuotes = String.raw`(?:[^']|'(?:\\'|"'+")+')*`;
 const passwords = new RegExp(
   [
@@ -17,7 +17,7 @@ function replaceFolders(text: string, { appPath, resourcesPath, userDataPath }: 
   const separator = userDataPath.includes("\\") ? "\\" : "/";
   const runFolder = `${userDataPath}${separator}run`;
   const siteRunFolder = new RegExp(`${runFolder.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")}[\\\\/][\\w-]{7,14}`, "g");
-  // The run folders lie in the user-data folder, so they come first.
+  // Replace the run folders first, because they are inside the user-data folder.
   return text
     .replaceAll(`${runFolder}${separator}router`, "%%router.runPath%%")
     .replace(siteRunFolder, "%%site.runData%%")
@@ -26,7 +26,7 @@ function replaceFolders(text: string, { appPath, resourcesPath, userDataPath }: 
     .replaceAll(resourcesPath, "%%resourcesPath%%");
 }
 
-/** Takes the application's folders and the passwords of command lines out of a text that may leave this machine. */
+/** Removes the application's folders and the passwords in command lines from a text that may leave this machine. */
 export function filterErrorMessage<T>(value: T): T;
 export function filterErrorMessage(value: unknown): unknown {
   if (typeof value !== "string") return value;

@@ -1,7 +1,7 @@
 import { processContext } from "../processContext.ts";
 import { unslashit } from "./trailingSlashes.ts";
 
-/** Puts the home folder in the place of a leading "~" and takes away trailing slashes. What is no text stays as it is. */
+/** Replaces a leading "~" with the home folder and removes trailing slashes. Leaves all but strings unchanged. */
 export function formatHomePath<T>(path: T, untrailingslashit?: boolean): T;
 export function formatHomePath(path: unknown, untrailingslashit = true): unknown {
   if (typeof path !== "string") return path;
@@ -10,7 +10,7 @@ export function formatHomePath(path: unknown, untrailingslashit = true): unknown
 }
 
 function getHomePath(): string {
-  // Without it, sites would land in a folder called "~" somewhere.
+  // Otherwise, sites would end up in a folder called "~" somewhere.
   if (!processContext.homePath) throw new Error("This process does not know the user's home folder.");
   return processContext.homePath;
 }

@@ -1,4 +1,4 @@
-/** Turns a site's name into a word for folder and domain names. It is empty when the name has no such character. */
+/** Converts a site's name for folder and domain names. Empty if it has no ASCII letters or digits. */
 export function formatSiteNicename(name: string): string {
   return name
     .replace(/[^a-zA-Z0-9\s-]/g, "")

@@ -1,13 +1,13 @@
 export interface ProfileJunction {
   /** The user's profile folder. */
   from: string;
-  /** The folder that leads to it, named in plain ASCII. */
+  /** The junction to that folder, with a plain ASCII name. */
   to: string;
 }
 
 let junction: ProfileJunction | undefined;
 
-/** Called once by the main process and each worker on Windows. Windows of the application show paths as they are. */
+/** Called once by the main process and each worker. Windows don't call it, so they show the original paths. */
 export function setProfileJunction(profileJunction: ProfileJunction | undefined): void {
   junction = profileJunction;
 }
@@ -17,8 +17,8 @@ export function isAscii(text: string): boolean {
 }
 
 /**
- * The path that a service program can open. On Windows these are 32-bit programs, which fail on paths under a profile
- * whose name is not ASCII.
+ * Returns a path that a service's program can open. On Windows, these are 32-bit programs, which fail if the name of
+ * the user's profile folder is not ASCII.
  */
 export function getSafePath(longPath: string): string {
   if (!junction || isAscii(longPath)) return longPath;

@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import { isAbsolute, join } from "node:path";
 
-/** Where this user's applications keep their settings. */
+/** Returns the folder where this user's applications keep their settings. */
 export function getSettingsFolder(): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");

@@ -1,4 +1,4 @@
-/** Whole megabytes of all items together; null when no size is known. */
+/** Returns the total size in whole megabytes, or null if no size is known. */
 export function getTotalDownloadSize(items: unknown[]): number | null {
   const sizesBytes = items.map((item) => (item as { size?: number } | null | undefined)?.size ?? 0);
   const totalBytes = sizesBytes.reduce((total, size) => total + size, 0);

@@ -1,13 +1,13 @@
 import { VuzererorServicePlatform } from "../constants/servicePlatforms.ts";
 
-/** Goes by the system, not by how the application was built. */
+/** Checks the operating system, not how the application was built. */
 export function isWindows32Bit(): boolean {
   const { platform, env } = globalThis.process ?? {};
   // Windows sets the first variable for 32-bit programs on a 64-bit system.
   return platform === "win32" && env.PROCESSOR_ARCHITEW6432 === undefined && env.PROCESSOR_ARCHITECTURE !== "AMD64";
 }
 
-/** The key of this machine in the maps of service packages. Other systems go by their own name. */
+/** Returns this machine's key in the platform lists of service packages, or else Node's platform name. */
 export function getVuzererorServicePlatform(): VuzererorServicePlatform | NodeJS.Platform {
   const { platform, arch } = globalThis.process;
   if (platform === "win32" && !isWindows32Bit()) return VuzererorServicePlatform.Win32x64;
@@ -15,7 +15,7 @@ export function getVuzererorServicePlatform(): VuzererorServicePlatform | NodeJS
   return platform;
 }
 
-/** The key to take from such a map: an older one also runs here. The map may still lack it. */
+/** Returns the key to use in `bins`: an older platform's if this one is missing. That may be missing too. */
 export function getVuzererorServicePlatformFromBins(
   bins: Record<string, unknown>,
 ): ReturnType<typeof getVuzererorServicePlatform> {

@@ -10,7 +10,7 @@ export function getHostConnectionRemoteSiteId(site: ConnectedSite): string | und
   return getHostConnectionRemoteSite(site)?.remoteSiteId;
 }
 
-/** Replaces the site's connection, or ends it when there is no `hostId`. Gives what the registry has to store. */
+/** Replaces the site's connection, or removes it without a `hostId`. Returns the members to store. */
 export function updateHostConnection({
   site,
   ...connection

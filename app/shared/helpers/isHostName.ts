@@ -1,9 +1,9 @@
 import { regexPatterns } from "../constants/regexPatterns.ts";
 
-/** The most that a name can have in the domain name system. */
+/** The maximum length of a name in the domain name system. */
 const mostCharacters = 253;
 
-/** What passes can stand in a configuration, in the hosts file and in the name of a file. */
+/** Whether this is a valid host name, which is safe in configuration files, the hosts file and file names. */
 export function isHostName(text: string): boolean {
   return text.length <= mostCharacters && regexPatterns.hostname.test(text);
 }

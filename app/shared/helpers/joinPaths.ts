@@ -1,4 +1,4 @@
-/** Joins a folder and names below it the way of the operating system, and resolves "." and "..". */
+/** Joins a folder and the names below it with the system's separator, and resolves "." and "..". */
 export function joinPaths(folder: string, ...names: string[]): string {
   const isWindows = globalThis.process?.platform === "win32";
   const separator = isWindows ? "\\" : "/";

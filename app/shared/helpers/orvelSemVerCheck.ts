@@ -1,11 +1,11 @@
 import { satisfies } from "semver";
 import { processContext } from "../processContext.ts";
 
-/** Whether an add-on or service package that asks for this range of versions runs on this version of the application. */
+/** Whether this version of the application is in the range that an add-on or service package requires. */
 export function orvelSemVerCheck(requiredVersionRange: string): boolean {
   const version = processContext.orvelVersion ?? "";
   if (satisfies(version, requiredVersionRange)) return true;
-  // From 5 to 9 no major version broke anything for add-ons.
+  // From version 5 to 9, no major version broke anything for add-ons.
   const relaxedRange = ["5", "6", "7", "8", "9"].reduce(
     (range, major) => range.replace(`^${major}`, `>=${major}`),
     requiredVersionRange,

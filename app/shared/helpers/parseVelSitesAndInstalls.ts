@@ -4,7 +4,7 @@ interface VelRemoteSite {
   installs?: { name?: string }[] | null;
 }
 
-/** The names that are taken on the main hosting platform. */
+/** Returns the names that are already taken on the main hosting platform. */
 export function parseVelSitesAndInstalls(sites?: VelRemoteSite[] | null): {
   remoteSites: string[] | undefined;
   remoteInstalls: string[] | undefined;

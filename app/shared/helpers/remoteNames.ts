@@ -1,6 +1,6 @@
 // Names of sites and environments on the main hosting platform.
 
-/** Proposes a name: only letters and digits, cut so that it is no longer than `length` with its suffix. */
+/** Suggests a name with only letters and digits. It has at most `length` characters, including the suffix. */
 export function stripAndTrimString(text: string, length: number, suffix = ""): string {
   return text.replace(/[^a-zA-Z0-9]/g, "").slice(0, Math.max(0, length - suffix.length)) + suffix;
 }

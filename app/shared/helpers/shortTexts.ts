@@ -1,4 +1,4 @@
-/** Names an action on several sites, as in "Delete 3 sites". */
+/** Returns the label of an action on several sites, such as "Delete 3 sites". */
 export function sitesActionLabel(action: string, numberOfSites: number): string {
   return `${action} ${numberOfSites} ${numberOfSites === 1 ? "site" : "sites"}`;
 }

@@ -1,6 +1,6 @@
 /**
- * A plain deep copy through JSON: dates become texts, functions and absent members are dropped, and a value with a
- * JSON form of its own is copied in that form. Throws for what JSON can't write, such as a circle.
+ * Makes a deep copy through JSON: dates become texts, functions and undefined members are dropped, and `toJSON` is
+ * used. Throws for values that JSON can't represent, such as circular references.
  */
 export function simpleSerialize<T>(value: T): T {
   const text = JSON.stringify(value) as string | undefined;

@@ -9,7 +9,7 @@ const texts: Record<string, string> = {
   importing_backup: "Importing backup",
 };
 
-/** A site's status in words for people. What is no text stays as it is. */
+/** Returns a site's status as a text for users. Returns everything but strings unchanged. */
 export function siteStatusText<T>(status: T): T | string {
   if (typeof status !== "string") return status;
   if (status.startsWith("pulling_")) return "Pulling";

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Each chunk takes its time to come. */
+/** Each chunk arrives after its own delay. */
 async function transfer(chunks: [bytes: number, ms: number][], length: number, wait: number): Promise<unknown[]> {
   const events: unknown[] = [];
   const source = Readable.from(

@@ -7,7 +7,7 @@ export interface Progress {
   time: { remaining: number };
 }
 
-/** Stands for the time left as long as nothing has come. */
+/** Reported as the remaining time until the first data arrives. */
 const UNKNOWN_REMAINING_SECONDS = 10_000;
 
 export function remainingSeconds(transferred: number, total: number, startTime: number, now: number): number {
@@ -16,8 +16,8 @@ export function remainingSeconds(transferred: number, total: number, startTime: 
 }
 
 /**
- * Lets a stream emit `progress` at most once every `wait` milliseconds, and at its end with everything that came,
- * followed by `finish`. The data flows from now on, so the caller reads or pipes the stream at once.
+ * Makes a stream emit `progress` at most once every `wait` milliseconds. At the end, it emits `progress` once more, and
+ * then `finish`. This call starts the stream, so the caller has to read or pipe it at once.
  */
 export function withProgress<Stream extends NodeJS.ReadableStream>(
   stream: Stream,

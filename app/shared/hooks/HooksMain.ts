@@ -2,7 +2,7 @@ import type { MenuItem } from "../../shell/shell.ts";
 import type { Site } from "../models/Site.ts";
 import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
 
-/** Moments at which callbacks may act, by their arguments. Add-ons declare this interface again for their own. */
+/** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
 export interface ActionHooks {
   siteAdded: [site: unknown];
   siteDeleted: [siteId: string];
@@ -16,7 +16,7 @@ export interface ActionHooks {
   searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
 }
 
-/** Values that callbacks may replace, each followed by what they get to know besides. Open like the actions. */
+/** Filters. Callbacks can replace the first value; the others are for information. Add-ons can add filters too. */
 export interface FilterHooks {
   appMenu: [menu: MenuItem[], platform: string];
   migrations: [migrations: Record<string, { label: string; migrate(): void }>];
@@ -38,11 +38,11 @@ export interface FilterHooks {
 
 export interface Registration {
   callback: (...args: unknown[]) => unknown;
-  /** Kept for hooks that go by it; actions and filters run as they were registered. */
+  /** Not used for actions and filters, which run in the order of their registration. */
   priority: number;
 }
 
-/** By the names of the hooks. */
+/** Registrations by the name of the hook. */
 export type Registrations = Map<string, Registration[]>;
 
 export const actions: Registrations = new Map();
@@ -58,12 +58,12 @@ export function register(
   hooks.set(name, [...registrations, { callback: callback as Registration["callback"], priority }]);
 }
 
-/** What an add-on has done wrong, so that it can be told from a failure of the application's own work. */
+/** An error in an add-on's callback, to distinguish it from the application's own errors. */
 export class HookError extends Error {
   override readonly name = "HookError";
 }
 
-/** Through this registry add-ons change what the application does. Each process has its own; it only grows. */
+/** Add-ons use this registry to change what the application does. Each process has its own. Entries are permanent. */
 export class HooksMain {
   static addAction<Name extends keyof ActionHooks>(
     name: Name,
@@ -73,7 +73,7 @@ export class HooksMain {
     register(actions, name, callback, priority);
   }
 
-  /** Runs the callbacks one after another and gives their results, or nothing when there has never been one. */
+  /** Runs the callbacks one after another and returns their results, or undefined if there are no callbacks. */
   static async doActions<Name extends keyof ActionHooks>(
     name: Name,
     ...args: ActionHooks[Name]
@@ -100,7 +100,7 @@ export class HooksMain {
     register(filters, name, callback, priority);
   }
 
-  /** Hands the value through the callbacks, each of which gives the next one. */
+  /** Passes the value through the callbacks. Each one receives the result of the previous one. */
   static applyFilters<Name extends keyof FilterHooks>(
     name: Name,
     ...[value, ...args]: FilterHooks[Name]

@@ -2,11 +2,11 @@ import type { ReactNode } from "react";
 import { actions, filters, HooksMain, register, type Registrations } from "./HooksMain.ts";
 
 declare global {
-  /** All hooks of a window, in one place for every copy of the registry that an add-on may bring along. */
+  /** All hooks of a window. This is global, because add-ons may bring their own copies of this module. */
   var registeredHooks: Record<"actions" | "content" | "filters", Registrations> | undefined;
 }
 
-/** Parts of hook names that add-ons may still use, and what stands for them now. The first that fits decides. */
+/** Parts of old hook names that add-ons may still use, and their replacements. Only the first match is replaced. */
 const deprecatedHooks: Record<"content", [match: string | RegExp, replacement: string][]> = {
   content: [
     // Since 2.3.3.
@@ -28,13 +28,13 @@ const deprecatedHooks: Record<"content", [match: string | RegExp, replacement: s
   ],
 };
 
-/** The registry of a window. Beside actions and filters it has content: what add-ons put into places of the screens. */
+/** The registry of a window. In addition, it has content, which add-ons add to certain places on the screens. */
 export class HooksRenderer extends HooksMain {
   static addContent(hook: string, callback: (...args: never[]) => ReactNode, priority = 10): void {
     register(getContent(), this.maybeUpgradeDeprecatedHook("content", hook), callback, priority);
   }
 
-  /** What the callbacks of this place give, lowest priority first, without those that have nothing to show. */
+  /** Returns what the callbacks for this place want to show, lowest priority number first. */
   static doContent(hook: string, ...args: unknown[]): ReactNode[] {
     const registrations = getContent().get(hook) ?? [];
     return registrations

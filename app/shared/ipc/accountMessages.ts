@@ -1,13 +1,13 @@
 import type { HubUser } from "../types/HubUser.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
 
-/** Accounts on the hosting platforms and of Orvel Hub, with what is carried there and back. */
+/** Events about accounts on the hosting platforms and on Orvel Hub, and about pushes, pulls and backups. */
 export interface AccountEvents {
   handleTarnwellAuth: [address: string];
   refreshTarnAPI: [];
   handleVelAuthSuccess: [];
   "capi:installReady": [install: InstallReady];
-  /** Answered on the channel with `submitted` and `password`. */
+  /** The answer comes on the reply channel, with `submitted` and `password`. */
   "backup:requestPassword": [
     request: { provider: string; ownerEmail?: string; loadingTitle?: string },
     replyChannel?: string | null,
@@ -22,9 +22,9 @@ export interface AccountEvents {
   "orvelHubAPI:getUserSucces": [user: HubUser];
 }
 
-/** What windows ask of these accounts. */
+/** Requests from windows about these accounts. */
 export interface AccountRequests {
-  /** Gives a token that is good for some time yet, if someone is signed in. */
+  /** Returns a token that is valid for some more time, or null if nobody is signed in. */
   "orvelHubOauth:refreshAccessTokens": () => string | null;
   "orvelHubOauth:unauthenticate": () => void;
   "orvelHubAPI:logout": () => void;

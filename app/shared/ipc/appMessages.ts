@@ -5,11 +5,11 @@ import type { AppState } from "../types/AppState.ts";
 import type { DownloadItem } from "../types/DownloadItem.ts";
 import type { SiteFolderState } from "../types/SiteFolderState.ts";
 
-/** The application itself: its state, downloads, log and usage. */
+/** Events about the application itself: its state, downloads, log and usage. */
 export interface AppEvents {
   "appStateService:setState": [state: Partial<AppState>];
   "appStateService:updated": [changes: Partial<AppState>];
-  /** Of any download queue; the next one tells which. */
+  /** Sent for every download queue. The name of the next event tells which queue it is. */
   "downloaderQueue.update": [items: DownloadItem[], siteId: string | null];
   [downloadsChanged: `downloaderQueue.${string}.update`]: [items: DownloadItem[], siteId: string | null];
   [cancelDownload: `downloaderQueue.${string}.cancel`]: [];
@@ -20,18 +20,18 @@ export interface AppEvents {
   ];
   /** Windows write to the application's log. */
   "orvelLogger:log": [level: LogLevel, message: string, meta: Record<string, unknown>];
-  /** The choice about error reports has changed. */
+  /** The user has changed their choice about error reports. */
   reinitSentry: [];
   updateSentryUser: [];
   "errorReporting:capture": [eventId: string, error: { name: string; message: string; stack?: string }];
-  /** For add-ons; the application records its own use where it happens. */
+  /** For add-ons. The application's own windows send `analyticsV2:deliver`. */
   "analyticsV2:identify": [identity: { traits: Record<string, unknown> }];
   "analyticsV2:track": [event: string, properties?: Record<string, unknown>];
-  /** From the application's own windows, with all its properties. */
+  /** From the application's own windows. The event already has all its properties. */
   "analyticsV2:deliver": [event: string, properties: Record<string, unknown>];
 }
 
-/** What windows ask of the application. */
+/** Requests from windows about the application. */
 export interface AppRequests {
   getFeaturesArray: () => Record<string, boolean>;
   isFeatureEnabled: (featureName: string) => boolean;

@@ -1,4 +1,4 @@
-/** The channels of services that windows and add-ons call by name, by the service or feature that owns them. */
+/** The channel names of services that windows and add-ons use, grouped by the service or feature that owns them. */
 export const ipcEvents = {
   CAPI: {
     GET_USER_INFO: "capi:getUserInfo",
@@ -28,7 +28,7 @@ export const ipcEvents = {
   ORVEL_HUB_API: {
     GET_ME: "orvelHubAPI:getMe",
     LOGOUT: "orvelHubAPI:logout",
-    // Add-ons know it by this spelling.
+    // Add-ons use this spelling.
     GET_USER_SUCCESS: "orvelHubAPI:getUserSucces",
     GET_USER_FAILED: "orvelHubAPI:getUserFailed",
   },

@@ -1,9 +1,9 @@
 import type { EventArguments } from "./messages.ts";
 
-/** Gets the arguments as the JSON text of their list. It is made only once, since all sites make a long one. */
+/** Receives the arguments as a JSON list, which is created only once, because it can contain all sites. */
 type Deliver = (channel: string, args: string) => void;
 
-/** Where an event goes: first to one window (the sending one, else the main window), then to the main process. */
+/** An event goes to one window first (the sending one, or else the main window), then to the main process. */
 interface BroadcastEnds {
   toWindow: Deliver;
   toMainProcess: Deliver;
@@ -11,14 +11,14 @@ interface BroadcastEnds {
 
 let ends: BroadcastEnds | undefined;
 
-/** Called once by the main process and by each window. Processes without ends, such as workers, deliver nothing. */
+/** Called once by the main process and by each window. Other processes, such as workers, don't send events. */
 export function connectBroadcast(broadcastEnds: BroadcastEnds): void {
   ends = broadcastEnds;
 }
 
 /**
- * Tells everyone who listens, without an answer. In the main process its own listeners have run when this returns, and
- * what one of them throws reaches the caller.
+ * Sends an event to all listeners; there is no answer. In the main process, its own listeners have run when this
+ * returns, and their errors reach the caller.
  */
 export function sendIPCEvent<Name extends string>(channel: Name, ...args: EventArguments<Name>): void {
   let json: string;

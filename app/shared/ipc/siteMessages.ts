@@ -12,33 +12,33 @@ import type { VuzererorServiceJSON } from "../types/VuzererorServiceJSON.ts";
 import type { WordPressTranslation } from "../types/WordPressTranslation.ts";
 import type { WpCliOptions } from "../types/WpCliOptions.ts";
 
-/** What becomes of the sites, as every window and service follows it. */
+/** Events about sites, for all windows and services. */
 export interface SiteNews {
   updateSiteStatus: [siteId: string, status: SiteStatus];
-  /** A text stands for a label with stripes; null takes the site's overlay away. */
+  /** A text is shown as a label with an animated bar. Null removes the site's overlay. */
   updateSiteMessage: [siteId: string, message: SiteMessage | string | null];
-  /** All of them, by their ids. */
+  /** All sites by id. */
   refreshSites: [sites: Record<string, SiteJSON>];
-  /** Group membership has changed; windows read the groups again. */
+  /** Group membership has changed, so windows have to read the groups again. */
   refetchGroups: [];
   siteAdded: [site: unknown];
   siteStarted: [site: unknown];
   siteStopped: [site: unknown];
   "siteStopped:before": [site: unknown];
-  /** One of its services has given way to another one or to another version. */
+  /** One of the site's services was replaced by another one or by another version. */
   siteServiceSwapped: [site: unknown];
   siteCertTrusted: [site: unknown, isTrusted: boolean];
   showSiteBanner: [banner: SiteBanner];
   clearSiteBanner: [banner: Pick<SiteBanner, "siteID" | "id">];
   /** The hosts file may have changed. */
   checkHostsEntry: [];
-  /** Windows read all statuses again. */
+  /** Tells windows to read all statuses again. */
   refreshSiteStatuses: [];
   "vuzererorServices:deregisteredService": [];
   "router:setMode": [mode: RouterMode];
 }
 
-/** What windows ask for without waiting; they follow the work through the news. */
+/** Commands from windows that don't wait for an answer. They follow the progress through `SiteNews`. */
 export interface SiteCommands {
   addSite: [request: AddSiteRequest];
   "sites:clone": [request: { site: Pick<SiteJSON, "id">; newSiteName: string }];
@@ -58,7 +58,7 @@ export interface SiteCommands {
     serviceBinVersion: string,
   ];
   "adminer:open": [site: Partial<SiteJSON>];
-  /** The text is run in the shell before the user gets it. */
+  /** `customShellEntry` runs in the shell before the user can use it. */
   "siteShellEntry:launch": [site: Partial<SiteJSON>, customShellEntry?: string];
   "vsCode:launch": [site: Partial<SiteJSON>];
   importSite: [settings: ImportSiteSettings];
@@ -69,7 +69,7 @@ export interface SiteCommands {
   useLocalhostRouting: [];
 }
 
-/** What windows ask of the sites' services. */
+/** Requests from windows about sites and their services. */
 export interface SiteRequests {
   startSite: (site: Pick<SiteJSON, "id">, updateStatus?: boolean) => void;
   startSites: (siteIds: string[]) => void;
@@ -85,7 +85,7 @@ export interface SiteRequests {
   "siteDatabase:getTablePrefix": (site: Partial<SiteJSON>) => string;
   "multiSite:syncSubdomains": (site: Pick<SiteJSON, "id">) => void;
   "routerService:doesSiteNeedHostsUpdate": (site: Partial<SiteJSON>) => boolean;
-  /** Done when the hosts file has been checked and, if the user allowed it, corrected. */
+  /** Resolves when the hosts file was checked and, if the user allowed it, corrected. */
   "hostsFile:update": () => void;
   trustSiteCert: (site: Partial<SiteJSON>) => void;
   siteCertTrustStatus: (site: Partial<SiteJSON>) => boolean;
@@ -98,20 +98,20 @@ export interface SiteRequests {
     role: SiteServiceRole,
   ) => VuzererorServiceJSON | undefined;
   "vuzererorServices:getServices": (role?: SiteServiceRole) => AvailableServices;
-  /** Done when the swap has ended, well or not. */
+  /** Resolves when the swap has ended, even if it failed. */
   "SiteProvisionerService:swapService": (
     site: Pick<SiteJSON, "id">,
     role: SiteServiceRole,
     serviceName: string,
     serviceBinVersion: string,
   ) => void;
-  /** By name and version. */
+  /** `services` contains versions by service name. */
   "vuzererorServices:getRequiredDownloads": (services: Record<string, string>) => ServiceDownload[];
   "vuzererorServices:getMissingServices": (site: Partial<SiteJSON>) => SiteService[];
-  /** Besides the one that every system has. */
+  /** Does not include the terminal that every system has. */
   "siteShellEntry:getTerminals": () => string[];
   "vsCode:isInstalled": () => boolean;
-  /** A key that lets the user into the site's dashboard once. */
+  /** Returns a key that opens the site's dashboard once for the user. */
   "oneClickAdmin:issueKey": (siteId: string) => string;
   getWordpressTranslations: () => WordPressTranslation[];
   "wpCli:run": (site: Partial<SiteJSON>, args: string[], options?: WpCliOptions) => string | null;

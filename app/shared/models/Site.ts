@@ -16,7 +16,7 @@ interface SitePaths {
   /** The site's own copies of the configuration templates. */
   confTemplates: string;
   logs: string;
-  /** What exists only for the running services, outside the site's folder. */
+  /** Files that only the running services need, outside the site's folder. */
   runData: string;
   /** The configuration of the running services. */
   conf: string;
@@ -33,20 +33,20 @@ export function connectSiteRegistry(getSite: typeof getStoredSite): void {
   getStoredSite = getSite;
 }
 
-/** The members of the record, which the constructor of `Site` copies. */
+/** Declares the members of the record for `Site`, whose constructor copies them. */
 const Members = class {} as new () => SiteJSON;
 
 /**
- * One site, with all that follows from its record. Its members may be changed; nothing of it is stored until someone
- * hands it to the registry.
+ * A site, with its record and everything that can be derived from it. Changed members are only stored when the site is
+ * passed to the registry.
  */
 export class Site extends Members {
-  /** A record with an id but without services is completed from the registry; what it holds itself wins. */
+  /** A record with an id but without services is completed from the registry. Its own members take precedence. */
   constructor(record: Partial<SiteJSON>) {
     super();
     const stored = record.id && !record.services ? getStoredSite(record.id) : null;
     const members = { ...stored, ...record, ...(stored && { services: stored.services }) };
-    // Records that windows have from queries carry derived values too. They are worked out here.
+    // Windows get records with derived values from queries. Leave these out: this class computes them.
     const isOwn = ([name]: [string, unknown]) => !(name in Site.prototype);
     Object.assign(this, Object.fromEntries(Object.entries(members).filter(isOwn)));
   }
@@ -56,11 +56,11 @@ export class Site extends Members {
     return stored && new Site(stored);
   }
 
-  /** What the registry stores. */
+  /** Returns the record that the registry stores. */
   toJSON(): SiteJSON {
     const record: SiteJSON & { container?: unknown } = Object.assign({}, this);
     delete record.container;
-    // Stores of windows can turn a list into a record by index.
+    // Stores in windows may turn an array into an object with the indexes as keys.
     if (record.hostConnections) record.hostConnections = Object.values(record.hostConnections);
     return record;
   }
@@ -102,19 +102,19 @@ export class Site extends Members {
     return this.getSiteServiceByRole(SiteServiceRole.HTTP)?.ports?.HTTP?.[0];
   }
 
-  /** The port for visitors. */
+  /** The port that visitors use. */
   get frontendPort(): number | undefined {
     const frontend = this.getSiteServiceByRole(SiteServiceRole.FRONTEND);
     return frontend ? frontend.ports?.HTTP?.[0] : this.httpPort;
   }
 
-  /** Where WordPress answers. */
+  /** The host where WordPress answers. */
   get host(): string {
     const isBehindFrontend = this.getSiteServiceByRole(SiteServiceRole.FRONTEND) !== undefined;
     return chooseHost(this.domain, this.httpPort, isBehindFrontend || globalThis.localhostRouting);
   }
 
-  /** Where visitors go. */
+  /** The host that visitors use. */
   get frontendHost(): string {
     return chooseHost(this.domain, this.frontendPort, globalThis.localhostRouting);
   }
@@ -136,7 +136,7 @@ export class Site extends Members {
   }
 }
 
-/** Until the site has its ports, its domain stands in. */
+/** Returns the domain as long as the site has no ports. */
 function chooseHost(domain: string, port: number | undefined, onLocalhost: boolean | undefined): string {
   return onLocalhost && port && !globalThis.forceSiteDomainAsHost ? `localhost:${port}` : domain;
 }

@@ -1,7 +1,7 @@
 import type { MultiSite } from "../constants/siteRecords.ts";
 import type { ServiceSettings } from "./SiteJSON.ts";
 
-/** What its user has chosen for a new site. */
+/** What the user has chosen for a new site. */
 export interface NewSiteInfo extends ServiceSettings {
   siteName: string;
   /** May begin with "~" for the user's home folder. */
@@ -16,14 +16,14 @@ export interface NewSiteInfo extends ServiceSettings {
 
 export interface AddSiteRequest {
   newSiteInfo: NewSiteInfo;
-  /** Of the administrator. */
+  /** The account of the WordPress administrator. */
   wpCredentials: { adminUsername: string; adminPassword: string; adminEmail: string };
   /** Whether the main window shows the site as soon as there is something to see. */
   goToSite: boolean;
   /** Only `false` leaves WordPress out. */
   installWP?: boolean;
-  /** As WordPress names it, `en_US` when it is missing. */
+  /** WordPress's name for the language. The default is `en_US`. */
   siteLanguage?: string;
-  /** Tells which screens sent the request. */
+  /** The screens that sent the request. */
   operationMeta?: { source: string };
 }

@@ -1,16 +1,16 @@
-/** The manifest of an add-on's package, with all its members, and where the package lies. */
+/** The manifest of an add-on's package with all its members, and the path of the package. */
 export interface AddonRecord {
-  /** The add-on is known by it everywhere. May begin with a scope. */
+  /** Identifies the add-on. May start with a scope. */
   name: string;
-  /** For people. */
+  /** The name that users see. */
   productName: string;
   /** May end in the package's build number, as in "2.4.43+11". */
   version: string;
-  /** The full path of what runs in the main process. */
+  /** The full path of the script that runs in the main process. */
   main?: string;
-  /** The full path of what runs in the main window. */
+  /** The full path of the script that runs in the main window. */
   renderer?: string;
-  /** The range of the application's versions that the add-on asks for. */
+  /** The range of application versions that the add-on requires. */
   engines?: { "orvel-by-tarnwell"?: string };
   addonDir: string;
   [member: string]: unknown;

@@ -1,4 +1,4 @@
-/** Tells in the main window what the user has to know before they go on. */
+/** A message in the main window that the user has to read before they continue. */
 export interface AlertRequest {
   title: string;
   message?: string;

@@ -1,12 +1,12 @@
-/** A version of a service that sites can run on, at once or after a download. */
+/** A version of a service that sites can use, at once or after a download. */
 export interface AvailableService {
   name: string;
-  /** For people. */
+  /** The name that users see. */
   label?: string;
-  /** With the build number of its package. */
+  /** Includes the build number of the package. */
   version: string;
   binVersion: string;
-  /** Only true for what is installed. */
+  /** True only if this version is installed. */
   registered?: boolean;
 }
 

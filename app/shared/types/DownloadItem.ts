@@ -1,17 +1,17 @@
 /** One file of a download queue. */
 export interface DownloadItem {
-  /** Tells the item from others; where it is missing, the address does. */
+  /** Identifies the item. If it is missing, the address does. */
   id?: string;
-  /** What windows show for it. */
+  /** The name that windows show. */
   label: string;
   url: string;
-  /** Whether the file is an archive, whose content is wanted. */
+  /** Whether the file is an archive that has to be unpacked. */
   extract: boolean;
-  /** The file, or the folder for an archive's content. */
+  /** The path of the file, or of the folder for an archive's content. */
   dest: string;
-  /** What the file's bytes must come to, in lower-case hexadecimal digits. */
+  /** The expected hash of the file, in lower-case hexadecimal digits. */
   md5Hash?: string;
-  /** Bytes: an estimate until the server tells. */
+  /** In bytes. This is an estimate until the server sends the real size. */
   size: number;
   /** Bytes. */
   downloaded: number;

@@ -1,8 +1,8 @@
-/** A new environment on the maker's main hosting platform, which waits for the push that it was made for. */
+/** A new environment on our main hosting platform. It was created for a push, which can now start. */
 export interface InstallReady {
   veltraneSiteId: string;
   veltraneInstallName: string;
   environment: string;
-  /** What else the push needs. */
+  /** Other data that the push needs. */
   [member: string]: unknown;
 }

@@ -1,8 +1,8 @@
 import type { DownloadItem } from "./DownloadItem.ts";
 
 /**
- * One step on the way to a service. What is not to be extracted is not downloaded either: it only names a version that
- * is there, in place of the wanted one.
+ * A download that a site's services need. If `extract` is false, nothing is downloaded: the label then names the
+ * installed version that is used instead of the requested one.
  */
 export type ServiceDownload = Pick<DownloadItem, "label" | "url" | "size" | "extract" | "dest" | "md5Hash"> & {
   onCancel?: () => Promise<void>;

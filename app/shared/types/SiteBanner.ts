@@ -2,7 +2,7 @@
 export interface SiteBanner {
   /** "router" shows it on the pages of all sites. */
   siteID: string;
-  /** What it is about. Of each there is one at a time. */
+  /** The subject of the banner. There is only one banner for each subject at a time. */
   id: string;
   title?: string;
   message?: string;

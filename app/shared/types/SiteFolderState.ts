@@ -1,7 +1,7 @@
-/** What is known of a folder that shall become a site's. */
+/** The state of a folder that will be used for a site. */
 export interface SiteFolderState {
-  /** A folder that isn't there is empty too. */
+  /** Also true if the folder doesn't exist. */
   isEmpty: boolean;
-  /** Holds what only sites of this application have. */
+  /** Whether the folder contains files that only sites of this application have. */
   hasSiteData: boolean;
 }

@@ -2,20 +2,20 @@ import type { HostId, MultiSite, SiteServiceRole, SiteServiceType } from "../con
 
 /** One program that a site runs on. */
 export interface SiteService {
-  /** Where it is missing, the key of the entry is the name. */
+  /** If this is missing, the key of the entry is the name. */
   name?: string;
   /** The version of the program, without the package's build number. */
   version: string;
   type?: SiteServiceType;
-  /** Mail catchers have none. */
+  /** Mail catchers have no role. */
   role?: SiteServiceRole;
-  /** By pool, once the site has ports. */
+  /** The ports by pool. Missing until the site has ports. */
   ports?: Record<string, number[]>;
 }
 
 export type SiteServices = Record<string, SiteService>;
 
-/** The tie to a site on one of the maker's hosting platforms. */
+/** The connection to a site on one of our hosting platforms. */
 export interface HostConnection {
   hostId: HostId;
   userId?: string;
@@ -27,7 +27,7 @@ export interface HostConnection {
   databaseOnly?: boolean;
 }
 
-/** The choice of services for a site. What is left open gets the preferred service. */
+/** The choice of services for a site. For missing members, the preferred service is used. */
 export interface ServiceSettings {
   phpVersion?: string;
   /** Name and version, as in "mysql-8.4.0". */
@@ -36,7 +36,7 @@ export interface ServiceSettings {
   webServer?: string;
 }
 
-/** A site as the registry stores it. The service settings stand only in records of old versions. */
+/** A site as the registry stores it. Only records of old versions contain the service settings. */
 export interface SiteJSON extends ServiceSettings {
   id: string;
   name: string;
@@ -54,19 +54,19 @@ export interface SiteJSON extends ServiceSettings {
   /** The addresses of all sites of a network. */
   multiSiteDomains?: string[];
   xdebugEnabled?: boolean;
-  /** One at most. */
+  /** Contains at most one connection. */
   hostConnections?: HostConnection[] | null;
   liveLinkSettings?: Record<string, unknown>;
   /** The repository of the older kind of backups. */
   orvelBackupRepoID?: string;
   remoteBackups?: { resticRepoId?: string };
   protocol?: string | null;
-  /** What an imported site brought along. */
+  /** Options that an imported site came with. */
   customOptions?: Record<string, unknown>;
   oneClickAdminID?: number;
   oneClickAdminDisplayName?: string;
 
-  // Of old versions. An empty `ports` stays, so that they can still read the record.
+  // Members from old versions. An empty `ports` is kept, so that old versions can still read the record.
   environmentVersion?: string;
   ports?: Record<string, number | number[] | null> | [];
   /** The id of the connected site on the older hosting platform. */

@@ -1,7 +1,7 @@
 /** The progress of a long operation on one site, as the site's overlay shows it. */
 export interface SiteMessage {
   label: string;
-  /** An animated bar, for work of no known size. */
+  /** Shows an animated bar, for operations of unknown length. */
   stripes?: boolean;
   /** Percent. */
   progress?: number;
@@ -12,9 +12,9 @@ export interface SiteMessage {
   itemSize?: number;
   showCancel?: boolean;
   cancelText?: string;
-  /** The channel on which the overlay asks for the end of the operation. */
+  /** The event that the overlay sends when the user cancels the operation. */
   onCancelIPCEvent?: string;
-  /** When a long wait was last checked, in milliseconds since the epoch. */
+  /** The time of the last check during a long wait, in milliseconds since the epoch. */
   timeStamp?: number;
   timeStampText?: string;
 }

@@ -1,10 +1,10 @@
-/** Never markup, so that any process can make one. */
+/** Plain text, not markup, so that any process can create one. */
 export type ToastMessage = string | { message: string; link: { url: string; text: string } };
 
-/** Tells in the main window how something long has ended. */
+/** A message in the main window about the end of a long operation. */
 export interface ToastRequest {
   toastTrigger: "import" | "backup";
   toastType: "success" | "error";
-  /** In place of the usual words. */
+  /** Replaces the usual text. */
   message?: ToastMessage | null;
 }

@@ -6,7 +6,7 @@ export type ByPlatform<Value> = { [Platform in VuzererorServicePlatform]?: Value
 /** The full paths of programs, by their names. */
 export type Programs = Record<string, string>;
 
-/** What windows get of a service. */
+/** A service as windows receive it. */
 export interface VuzererorServiceJSON {
   _site: Site;
   serviceName: string;

@@ -1,7 +1,7 @@
 /** A language that WordPress can be installed in. */
 export interface WordPressTranslation {
-  /** In the language itself. */
+  /** The name of the language, written in that language. */
   label: string;
-  /** As WordPress calls it, such as `de_DE`. */
+  /** WordPress's name for the language, such as `de_DE`. */
   value: string;
 }

@@ -1,9 +1,9 @@
 export interface WpCliOptions {
-  /** Only `false` lets WordPress load the site's plugins. */
+  /** The site's plugins are not loaded unless this is `false`. */
   skipPlugins?: boolean;
-  /** Only `false` lets WordPress load the site's theme. */
+  /** The site's theme is not loaded unless this is `false`. */
   skipThemes?: boolean;
-  /** Every failure gives null. */
+  /** Returns null instead of an error. */
   ignoreErrors?: boolean;
   env?: Record<string, string>;
 }

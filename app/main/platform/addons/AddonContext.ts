@@ -8,16 +8,16 @@ import { UserData } from "../app/UserData.ts";
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
 
-/** The add-on's own record among the application's. */
+/** The add-on's own user-data record. */
 interface AddonStorage {
   get<Value>(defaultValue?: Value | null): Value | null;
   set(value: unknown): void;
 }
 
-/** What an add-on's main entry gets when it is started. */
+/** What an add-on's main entry receives when it starts. */
 export interface AddonContext {
   environment: { appPath: string; userHome: string; version: string; userDataPath: string };
-  /** Node's object, which here also knows the application's paths and version. */
+  /** Node's `process` object, extended with the application's paths and version. */
   process: NodeJS.Process & Partial<ProcessContext>;
   desktopShell: DesktopShell;
   fileSystem: typeof fileSystem;
@@ -28,7 +28,7 @@ export interface AddonContext {
   hooks: typeof HooksMain;
 }
 
-/** Without a name the add-on has nowhere to store anything. */
+/** Without a name, the add-on has no storage: `get` returns null and `set` does nothing. */
 export function createAddonContext(addonName?: string): AddonContext {
   const { shellPaths, homePath, orvelVersion } = processContext as ProcessContext;
   const { appPath, userDataPath } = shellPaths;

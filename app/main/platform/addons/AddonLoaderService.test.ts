@@ -10,12 +10,12 @@ import type { Services } from "../serviceContainer/Services.ts";
 import type { AddonContext } from "./AddonContext.ts";
 import { AddonLoaderService } from "./AddonLoaderService.ts";
 
-/** Outlives the single test, since the log stays where the first one began it. */
+/** Shared by all tests, because the log file stays in the folder where the first test has opened it. */
 let parentFolder: string;
 let folder: string;
 let addons: string;
 let services: string;
-/** What the add-ons of these tests leave behind when they are started. */
+/** The add-ons of these tests add a text here when they start. */
 let started: string[];
 let contexts: Record<string, AddonContext>;
 let state: Pick<AppState, "addons" | "loadedAddons" | "enabledAddons">;
@@ -65,7 +65,7 @@ function write(repo: string, folderName: string, manifest: string | object, code
   writeFileSync(join(addonDir, "main.js"), code);
 }
 
-/** An add-on that tells its name and version. */
+/** An add-on that reports its name and version. */
 function writeAddon(repo: string, name: string, version = "1.0.0", more = {}): void {
   write(repo, name, { name, version, ...more }, commonJs(`${name} ${version}`));
 }

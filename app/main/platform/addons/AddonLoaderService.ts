@@ -13,14 +13,14 @@ import { type AddonContext, createAddonContext } from "./AddonContext.ts";
 import { loadAddonModule } from "./loadAddonModule.ts";
 import { readAddon } from "./readAddon.ts";
 
-/** Workers have none of them. */
+/** Workers have none of these services. */
 type Collaborators = Partial<Pick<Services, "appState" | "addonInstaller" | "featureFlags">>;
 
 const logger = orvelLogger.child({ thread: "main", class: "AddonLoaderService" });
 
-/** Finds the add-ons and starts those that may run. Packages of services are add-ons too, which always run. */
+/** Finds the add-ons and starts the enabled ones. Service packages are add-ons too, and they always run. */
 export class AddonLoaderService {
-  /** Those whose main entry was started, service packages included. */
+  /** Add-ons whose main entry was started, including service packages. */
   loadedAddons: AddonRecord[] = [];
   readonly #services: Collaborators;
 
@@ -28,7 +28,7 @@ export class AddonLoaderService {
     this.#services = services;
   }
 
-  /** The folders that hold add-ons. Of two equal ones, the add-on of the earlier folder is taken. */
+  /** The folders that contain add-ons. If two folders have the same add-on and version, the earlier folder wins. */
   get addonRepos(): string[] {
     const { appPath, userDataPath } = processContext.shellPaths!;
     const userFolder = getSafePath(userDataPath);
@@ -58,8 +58,8 @@ export class AddonLoaderService {
   }
 
   /**
-   * Gives one add-on for each folder name and version, the one with the highest build. Can be called again when packages
-   * have come: those of services then register anew, while all other add-ons run once in a version.
+   * Returns one add-on for each folder name and version: the one with the highest build number. Call this again after
+   * new packages were installed. Service packages then register again; other add-ons run only once per version.
    */
   loadAddonsInRepos(): AddonRecord[] {
     this.loadedAddons = this.loadedAddons.filter((addon) => !isCoreService(addon));
@@ -78,7 +78,7 @@ export class AddonLoaderService {
     return addons;
   }
 
-  /** False when there is no add-on that could be listed. One that can't run is listed, so that it can be removed. */
+  /** Returns false if there is no usable add-on. One that fails to start is still listed, so users can remove it. */
   _loadAddon(repo: string, entryName: string): AddonRecord | false {
     const addonDir = join(repo, entryName);
     try {
@@ -119,7 +119,7 @@ export class AddonLoaderService {
     }
     this.loadedAddons.push(addon);
     const context = createAddonContext(addon.name);
-    // An arrow function can only be called.
+    // Arrow functions have no prototype. They can be called, but not constructed.
     if (Addon.prototype) Reflect.construct(Addon, [context]);
     else Addon(context);
     logger.info(`Successfully Loaded Add-on: ${main}`);
@@ -132,17 +132,17 @@ export class AddonLoaderService {
 
   #publish(addons: AddonRecord[]): void {
     const { addonInstaller, appState } = this.#services;
-    // The window runs those that have only a window entry.
+    // Add-ons without a main entry run only in the window.
     const forWindow = addons.filter((addon) => !addon.main && this.#isWanted(addon));
     const loadedAddons = [...this.loadedAddons, ...forWindow].filter((addon) => !isCoreService(addon));
-    // One that was disabled a moment ago runs on until the next start, and must not be enabled again by that.
+    // An add-on that was just disabled keeps running until the next start. Don't enable it again because of that.
     const stillWanted = loadedAddons.filter((addon) => this.#isWanted(addon));
     addonInstaller?.setEnabledAddons(Object.fromEntries(stillWanted.map(({ name }) => [name, true])));
     appState?.setState({ addons, loadedAddons });
   }
 }
 
-/** Packages of services run without being enabled, and the user does not see them among the add-ons that run. */
+/** Service packages run without being enabled, and users don't see them in the list of running add-ons. */
 function isCoreService({ addonDir }: AddonRecord): boolean {
   const { resourcesPath, userDataPath } = processContext.shellPaths!;
   return [resourcesPath, getSafePath(userDataPath)].some((folder) =>
@@ -154,11 +154,11 @@ function withoutBuild(version: string): string {
   return version.split("+")[0]!;
 }
 
-/** Makes the folder when it is missing. */
+/** Creates the folder if it is missing. */
 function listFolder(path: string): string[] {
   try {
     mkdirSync(path, { recursive: true });
-    // What is still being unpacked or copied has a name that begins with a dot.
+    // Packages that are still being unpacked or copied have names that start with a dot.
     return readdirSync(path).filter((name) => !name.startsWith("."));
   } catch (error) {
     logger.warn(`Add-ons can't be read from ${path}`, { error });

@@ -2,13 +2,13 @@ import fs from "node:fs";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { dirname, join, matchesGlob } from "node:path";
 
-// What add-ons get for their files. Nothing of the application uses it.
+// File functions for add-ons. The application itself doesn't use them.
 
 const { promises } = fs;
-/** Links keep their text: else those within a folder would lead back to its old place, which a move takes away. */
+/** Copies links unchanged. Otherwise, links inside a moved folder would point to its old place, which is gone. */
 const asItIs = { recursive: true, verbatimSymlinks: true };
 
-/** Node's own operations, with some that take a few of them. These give promises. */
+/** Node's `fs`, plus a few combined operations that return promises. */
 export const fileSystem = Object.assign(Object.create(fs) as typeof fs, {
   copy: (source: string, target: string) => promises.cp(source, target, asItIs),
   remove: (path: string) => promises.rm(path, { recursive: true, force: true }),
@@ -28,7 +28,7 @@ export const fileSystem = Object.assign(Object.create(fs) as typeof fs, {
   },
 });
 
-/** These are done when they return, and make the folders that they need. */
+/** Synchronous operations. They create missing parent folders. */
 export const fileSystemToolkit = {
   exists(path: string): "file" | "dir" | "other" | false {
     const status = fs.statSync(path, { throwIfNoEntry: false });
@@ -36,14 +36,14 @@ export const fileSystemToolkit = {
     return status.isFile() ? "file" : status.isDirectory() ? "dir" : "other";
   },
 
-  /** Undefined when there is no such file. */
+  /** Returns undefined if the file doesn't exist. */
   read(path: string, as: "utf8" | "json" = "utf8"): unknown {
     if (!fs.existsSync(path)) return undefined;
     const text = fs.readFileSync(path, "utf8");
     return as === "json" ? JSON.parse(text) : text;
   },
 
-  /** What is no text is written as JSON. */
+  /** Writes strings as they are and everything else as JSON. */
   write(path: string, content: unknown): void {
     fs.mkdirSync(dirname(path), { recursive: true });
     fs.writeFileSync(path, typeof content === "string" ? content : JSON.stringify(content, null, 2));
@@ -64,7 +64,7 @@ export const fileSystemToolkit = {
     fs.rmSync(path, { recursive: true, force: true });
   },
 
-  /** The paths of all files in a folder, however deep, whose names match a pattern such as `*.php`. */
+  /** Returns the paths of all files in a folder and its subfolders whose names match a pattern such as `*.php`. */
   find(folder: string, { matching = "*" } = {}): string[] {
     return fs
       .readdirSync(folder, { recursive: true, withFileTypes: true })

@@ -1,6 +1,6 @@
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 
-/** The range of the application's versions that a package asks for; undefined when it runs on any. */
+/** Returns the range of application versions that a package requires, or undefined if it runs on any version. */
 export function getRequiredVersion({ engines }: { engines?: unknown }): string | undefined {
   if (engines && typeof engines !== "object") throw new TypeError("The engines of the package are no object.");
   return (engines as AddonRecord["engines"] | null)?.["orvel-by-tarnwell"];

@@ -7,7 +7,7 @@ import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import { getRequiredVersion } from "./getRequiredVersion.ts";
 import { parseAuthor } from "./parseAuthor.ts";
 
-/** Fails with the reason when the folder holds no add-on, or one that this version of the application can't use. */
+/** Throws with the reason if the folder contains no add-on, or one that this version of the application can't use. */
 export function readAddon(addonDir: string): AddonRecord {
   const manifestPath = join(addonDir, "package.json");
   if (!existsSync(manifestPath)) throw new Error(`Add-on does not have package.json: ${manifestPath}`);
@@ -20,7 +20,7 @@ export function readAddon(addonDir: string): AddonRecord {
   for (const member of ["name", "productName", "version"]) {
     demand(manifest[member] && typeof manifest[member] === "string", `"${member}"`);
   }
-  // Fails with a text that is no version.
+  // Throws if the version is invalid.
   parse(manifest.version, {}, true);
 
   const range = getRequiredVersion(manifest);

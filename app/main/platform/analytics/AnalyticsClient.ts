@@ -17,12 +17,12 @@ interface IdentifyMessage {
 
 const waitForMoreMs = 200;
 const timeLimitMs = 10_000;
-// Events beyond that are lost, so that a service that hangs doesn't fill the memory.
+// Further events are dropped, so that they don't fill the memory while the service hangs.
 const mostWaiting = 500;
 
 /**
- * Sends usage events to the maker's service, those of about the same moment together. Nobody waits for it and nobody
- * hears of its failures: what can't be delivered is lost.
+ * Sends usage events to our analytics service in batches. Callers don't wait for the delivery and never see its errors.
+ * Events that can't be delivered are dropped.
  */
 export class AnalyticsClient {
   readonly #logger = getLogger({ thread: "main", class: "AnalyticsClient" });
@@ -41,7 +41,7 @@ export class AnalyticsClient {
     this.#delivery ??= this.#deliver();
   }
 
-  /** Holds nothing back any longer. Done when everything has been delivered or lost. */
+  /** Sends all waiting events at once. Resolves when each one was delivered or dropped. */
   async end(): Promise<void> {
     this.#ending.abort();
     await this.#delivery;

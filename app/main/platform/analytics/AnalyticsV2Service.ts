@@ -6,7 +6,7 @@ import { analyticsClient, analyticsOutlet } from "./analyticsV2.ts";
 
 const longestGoodbyeMs = 500;
 
-/** Records usage events, also those of windows and of the add-ons in them. */
+/** Records usage events, including those from windows and their add-ons. */
 export class AnalyticsV2Service extends AnalyticsV2API {
   readonly #messages: Services["desktopShell"]["messages"];
 
@@ -27,7 +27,7 @@ export class AnalyticsV2Service extends AnalyticsV2API {
     );
   }
 
-  /** The last events get a moment to leave; quitting waits no longer for them. */
+  /** Gives the last events a moment to be sent, but doesn't hold up quitting any longer. */
   async onDestroy(): Promise<void> {
     await Promise.race([analyticsClient.end(), delay(longestGoodbyeMs, undefined, { ref: false })]);
   }

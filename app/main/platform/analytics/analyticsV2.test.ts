@@ -70,7 +70,7 @@ async function nextDelivery() {
   return deliveries.shift()!;
 }
 
-/** Joins a window and the main process. */
+/** Connects a window with the main process. */
 function listen(): AnalyticsV2Service {
   const messages = new Messages();
   connectBroadcast({ toWindow: () => {}, toMainProcess: (...message) => messages.emitJson(...message) });

@@ -7,7 +7,7 @@ import { AnalyticsClient } from "./AnalyticsClient.ts";
 
 export const analyticsClient = new AnalyticsClient(() => readSettings(UserData, "analytics-settings").writeKey);
 
-/** Usage events are sent when the user has agreed, and always by beta builds. */
+/** Usage events are sent if the user has agreed. Beta builds always send them. */
 export function isAnalyticsEnabled(): boolean {
   return (
     isOrvelBeta() || UserData.get<{ enabled: boolean | null }>("data-collection", { enabled: null }).enabled === true
@@ -16,7 +16,7 @@ export function isAnalyticsEnabled(): boolean {
 
 const userId = () => processContext.machineInfo?.id ?? null;
 
-/** The one way out of this machine, for the windows' events too. A change of the user's mind takes effect at once. */
+/** All usage events leave the machine here, those of windows too. Checks the user's choice for each event. */
 export const analyticsOutlet: AnalyticsOutlet = {
   track(event, properties) {
     if (isUiAutomationMode() || !isAnalyticsEnabled()) return;

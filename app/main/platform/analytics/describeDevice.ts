@@ -16,7 +16,7 @@ function windowsEdition(logger: Logger): string | null {
   }
 }
 
-/** What every log tells of the machine that it comes from. */
+/** Returns the details about this machine that go into the log and usage analytics. */
 export function describeDevice(logger: Logger): Record<string, unknown> {
   return {
     orvelVersion: processContext.orvelVersion,

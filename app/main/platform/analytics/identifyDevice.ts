@@ -7,7 +7,7 @@ import { UserData } from "../app/UserData.ts";
 import { describeDevice } from "./describeDevice.ts";
 import { analyticsV2 } from "./analyticsV2.ts";
 
-/** Tells the log, and usage analytics if the user has agreed, what machine this is. */
+/** Describes this machine in the log and, if the user has agreed, in usage analytics. */
 export function identifyDevice(logger: Logger): void {
   try {
     const description = describeDevice(logger);
@@ -36,7 +36,7 @@ function describeProcessors(logger: Logger): { osCpuThreads?: number; osCpuModel
   }
 }
 
-/** Who used the classic edition of the application on this machine, if anyone did. */
+/** Returns the user's id from the classic edition of the application, if that was used on this machine. */
 function findClassicUser(): { classicUserId?: unknown } {
   try {
     const folder = processContext.shellPaths!.userDataPath.replace(/Orvel$/, "Orvel by Tarnwell");

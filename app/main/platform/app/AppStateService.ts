@@ -3,7 +3,7 @@ import type { Services } from "../serviceContainer/Services.ts";
 
 type Collaborators = Pick<Services, "desktopShell" | "sendIPCEvent" | "userData">;
 
-/** Keeps what the main process and the main window both have to know while the application runs. */
+/** Holds the state that the main process and the main window share while the application runs. */
 export class AppStateService {
   readonly #services: Collaborators;
   #state: AppState;
@@ -27,7 +27,7 @@ export class AppStateService {
       if (event) event.returnValue = this.#state;
     });
     messages.on("appStateService:setState", (_event, changes: Partial<AppState>) => {
-      // The window already has what it sends.
+      // The window already knows the changes it sends.
       this.setState(changes, false);
       if (changes.siteStatuses) this.#services.userData.set("site-statuses", changes.siteStatuses);
     });
@@ -37,7 +37,7 @@ export class AppStateService {
     return this.#state;
   }
 
-  /** Replaces the given members as a whole and tells the main window, unless the change came from there. */
+  /** Replaces the given members as a whole. Notifies the main window, unless the change came from there. */
   setState(changes: Partial<AppState>, notifyRenderer = true): void {
     this.#state = { ...this.#state, ...changes };
     if (notifyRenderer) this.#services.sendIPCEvent("appStateService:updated", changes);

@@ -7,7 +7,7 @@ import type { Services } from "../serviceContainer/Services.ts";
 
 interface Failure {
   title: string;
-  /** What people read. Without it they read the error's own reason. */
+  /** What the user reads. By default, the error's own reason. */
   text?: string;
   error: unknown;
   /** For the log. */
@@ -16,7 +16,7 @@ interface Failure {
 
 type ErrorRecord = IpcEvents["handleError"][0];
 
-/** The one way in which failures reach people. */
+/** Shows all errors that users see. */
 export class ErrorHandlerService {
   readonly #desktopShell: Services["desktopShell"];
   readonly #logger: Logger;
@@ -32,8 +32,8 @@ export class ErrorHandlerService {
   }
 
   /**
-   * Shows a failure, reports it and logs it whole. What people know already is only logged, so everyone on an error's
-   * way can tell it: the first one, who knows best what has failed, is heard.
+   * Shows an error to the user, reports it and logs all its details. An error that the user already knows is only
+   * logged. So every caller that passes an error on can call this; the user sees the text of the first one.
    */
   tell({ title, text, error, info }: Failure): void {
     if (!this.#mustTellUser(error)) {
@@ -46,12 +46,12 @@ export class ErrorHandlerService {
     this.#desktopShell.dialogs.showErrorBox(title, text ?? describeReason(error));
   }
 
-  /** The same in the words that windows and add-ons use. `message` is for the log, as is every further member. */
+  /** Like `tell`, with the member names of windows and add-ons. `message` and further members only go to the log. */
   handleError({ error, dialogTitle, dialogMessage, ...info }: ErrorRecord): void {
     this.tell({ title: dialogTitle, text: dialogMessage, error, info });
   }
 
-  /** Nobody waits for what the end of the application cuts short, and of their downloads people hear from the queue. */
+  /** Errors are expected while the application quits. For failed downloads, the queue has already shown a message. */
   #mustTellUser(error: unknown): boolean {
     if (globalThis.quitFlags?.willQuitApp || error instanceof DownloadError) return false;
     if (!(error instanceof Object)) return true;

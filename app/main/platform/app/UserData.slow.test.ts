@@ -9,7 +9,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import { setAsideDamagedRecords } from "./repairRecords.ts";
 import { UserData } from "./UserData.ts";
 
-// The record is large enough for a write to be cut in the middle.
+// The record is so large that killing the process can interrupt a write.
 const writeUntilKilled = `
   const { processContext } = await import(${JSON.stringify(import.meta.resolve("../../../shared/processContext.ts"))});
   const { UserData } = await import(${JSON.stringify(import.meta.resolve("./UserData.ts"))});

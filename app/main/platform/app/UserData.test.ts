@@ -21,7 +21,7 @@ const inFolder = (name: string) => join(folder, name);
 const read = (name: string) => readFileSync(inFolder(name), "utf8");
 const permissions = (name: string) => (statSync(inFolder(name)).mode & 0o777).toString(8);
 
-/** Stands for the system's secret store: not readable by eye, and gone when it is said to be. */
+/** Replaces the system's secret store. The encryption only reverses the text, and the store can be made unavailable. */
 const secrets = {
   available: true,
   isAvailable: () => secrets.available,

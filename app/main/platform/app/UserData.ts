@@ -9,7 +9,7 @@ import { replaceFile } from "../../../node/files/replaceFile.ts";
 
 interface GetOptions<Value> {
   name: string;
-  /** The answer when there is no such record or its secrets can't be read. */
+  /** Returned if the record doesn't exist or can't be decrypted. */
   defaults?: Value;
   /** Adds the file's creation time as `createdTime`, in milliseconds since the epoch. */
   includeCreatedTime?: boolean;
@@ -21,7 +21,7 @@ interface SetOptions {
   name: string;
   data?: unknown;
   encrypted?: boolean;
-  /** For secrets that other programs of the same user have to read. */
+  /** Only this user can read the file. For secrets that the user's other programs have to read. */
   ownerOnly?: boolean;
 }
 
@@ -35,11 +35,11 @@ interface EncryptedRecord {
 const logger = orvelLogger.child({ thread: "main", class: "UserData" });
 
 /**
- * The application's settings and state: one JSON file for each record, read anew at every call. What a type parameter
- * promises about a record is the caller's word for it.
+ * The application's settings and state. Each record is a JSON file, which is read again on every call. The type
+ * parameters are not checked: the caller has to know a record's type.
  */
 export class UserData {
-  /** Set at start-up. Workers have none: there an encrypted record reads as its defaults. */
+  /** Set at start-up. Workers don't have it, so they get the defaults for encrypted records. */
   static secrets: ShellSecrets | null = null;
 
   static readonly lock = new KeyedLock();
@@ -50,7 +50,7 @@ export class UserData {
     return join(processContext.shellPaths!.userDataPath, `${name}.json`);
   }
 
-  /** Throws when the file is not JSON. */
+  /** Throws if the file is not valid JSON. */
   static get<Value>(options: GetOptions<Value> & { defaults: Value }): Value;
   static get<Value = unknown>(options: GetOptions<Value>): Value | undefined;
   static get<Value>(
@@ -90,8 +90,8 @@ export class UserData {
   }
 
   /**
-   * Throws when the file can't be written. Answers false when the data could not be encrypted: then nothing is stored
-   * and an earlier record stays.
+   * Throws if the file can't be written. Returns false if the data can't be encrypted: then nothing is stored and an
+   * existing record stays as it is.
    */
   static set(options: SetOptions): boolean;
   static set(name: string, data?: unknown, encrypted?: boolean): boolean;
@@ -115,8 +115,8 @@ export class UserData {
   }
 
   /**
-   * Changes a record while no other locked change of it runs in this process. Serves plain records only, since it
-   * stores what `modify` gives back as it stands.
+   * Changes a record. In this process, only one such change of a record runs at a time. Works only for unencrypted
+   * records, because the result of `modify` is stored as it is.
    */
   static withDataLock<Value>(name: string, modify: (data: Value) => Value | Promise<Value>): Promise<Value> {
     return UserData.lock.run(name, async () => {
@@ -124,7 +124,7 @@ export class UserData {
       const stored = readJson(UserData.getPath(name));
       if (isEncrypted(stored)) throw new Error(`The record ${name} is encrypted and can't be changed under a lock.`);
       const changing = modify((stored || {}) as Value);
-      // Writers that take no lock could otherwise write between this read and its write, and be undone.
+      // Only await real promises. During an `await`, code without the lock could write, and this write would undo it.
       const changed = changing instanceof Promise ? await changing : changing;
       write(name, changed);
       logger.debug(`Released lock for ${name}`);
@@ -132,7 +132,7 @@ export class UserData {
     });
   }
 
-  /** `propertyPath` is told as in `setNestedProperty`. */
+  /** For the format of `propertyPath`, see `setNestedProperty`. */
   static async updateSiteProperty(siteId: string, propertyPath: string, value: unknown): Promise<void> {
     await UserData.withDataLock<Record<string, JsonObject>>("sites", (sites) => {
       const site = Object.hasOwn(sites, siteId) && sites[siteId];
@@ -142,7 +142,7 @@ export class UserData {
     });
   }
 
-  /** `remoteBackups.resticRepoId` sets one member of a member; objects that are missing on the way are made. */
+  /** Sets a nested member, for example `remoteBackups.resticRepoId`. Creates missing objects on the way. */
   static setNestedProperty(object: JsonObject, propertyPath: string, value: unknown): void {
     const names = propertyPath.split(".");
     const last = names.pop()!;
@@ -155,7 +155,7 @@ export class UserData {
   }
 }
 
-/** Undefined when there is no such file. */
+/** Returns undefined if the file doesn't exist. */
 function readJson(path: string): unknown {
   return existsSync(path) ? parseJson(readFileSync(path, "utf8"), path) : undefined;
 }
@@ -164,7 +164,7 @@ function parseJson(text: string, path: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    // The parser's own message quotes the text, which may be a secret, and this one reaches the logs.
+    // The parser's own message quotes the text, which may be a secret, and errors are logged.
     throw new SyntaxError(`${path} does not hold valid JSON.`);
   }
 }
@@ -173,11 +173,11 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   const path = UserData.getPath(name);
   mkdirSync(dirname(path), { recursive: true });
   const existing = statSync(path, { throwIfNoEntry: false });
-  // Some people keep their settings elsewhere and link to them.
+  // Some users keep their settings elsewhere and link to them. Write to the real file, so that the link stays.
   replaceFile(existing ? realpathSync(path) : path, JSON.stringify(value), {
     mode: ownerOnly ? 0o600 : existing && existing.mode & 0o777,
-    // After a power loss some file systems have the new name but not yet the content. Waiting for the disk holds up the
-    // whole process, from under a millisecond to tens on a busy disk, so only what nobody can enter again is worth it.
+    // After a power failure, some file systems have the renamed file but not its content. Flushing prevents that, but
+    // blocks the whole process, for up to tens of milliseconds. So only flush what the user can't enter again.
     flush: name === "sites" || isEncrypted(value),
   });
 }
@@ -186,7 +186,7 @@ function isEncrypted(value: unknown): value is EncryptedRecord {
   return typeof value === "object" && value !== null && "encrypted" in value && Boolean(value.encrypted);
 }
 
-/** Undefined when it fails. */
+/** Returns undefined on failure. */
 function encrypt(name: string, value: unknown): EncryptedRecord | undefined {
   try {
     if (!UserData.secrets?.isAvailable()) throw new Error(`The secret store is unavailable: ${name} is not persisted.`);
@@ -197,7 +197,7 @@ function encrypt(name: string, value: unknown): EncryptedRecord | undefined {
   }
 }
 
-/** Undefined when it fails. */
+/** Returns undefined on failure. */
 function decrypt(name: string, { data }: EncryptedRecord): unknown {
   if (!UserData.secrets?.isAvailable()) {
     const message = `The secret store's encryption is unavailable. Returning the defaults for ${name}.`;

@@ -3,9 +3,9 @@ import { join } from "node:path";
 import { processContext } from "../../../shared/processContext.ts";
 
 /**
- * Makes every record readable before the first one is read. One that is not JSON is kept under another name, which
- * nothing overwrites later; the answer tells these names. Also removes what killed processes left half-written, so no
- * other process of the application may be writing now.
+ * Renames records that are not valid JSON, so that the application can start without them. Returns the new paths;
+ * nothing overwrites these files later. Also deletes temporary files that killed processes have left behind, so no
+ * other process of the application may be writing records at this time.
  */
 export function setAsideDamagedRecords(): string[] {
   const kept: string[] = [];
@@ -16,7 +16,7 @@ export function setAsideDamagedRecords(): string[] {
   return kept;
 }
 
-/** What lies in the folder itself and in its scopes, where add-ons keep their records. */
+/** Lists the files in the folder and in its `@scope` subfolders, where add-ons keep their records. */
 function recordFiles(folder: string): string[] {
   if (!existsSync(folder)) return [];
   return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {

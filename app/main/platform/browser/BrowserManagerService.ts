@@ -4,7 +4,7 @@ import type { Services } from "../serviceContainer/Services.ts";
 
 type Collaborators = Pick<Services, "addIpcAsyncListener" | "desktopShell" | "orvelLogger">;
 
-/** Through it the application opens all web pages that are not its own. */
+/** Opens all web pages that are not the application's own. */
 export class BrowserManagerService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
@@ -15,13 +15,13 @@ export class BrowserManagerService {
   }
 
   listen(): void {
-    // Nobody waits for a browser.
+    // Windows don't wait until the browser has opened.
     this.#services.addIpcAsyncListener(ipcEvents.BROWSER_SERVICES.LAUNCH_BROWSER, (address) => {
       void this.openInBrowser(address);
     });
   }
 
-  /** Hands the address to the system's default browser. Never fails. */
+  /** Opens the address in the system's default browser. Never rejects. */
   async openInBrowser(address: string): Promise<void> {
     try {
       await this.#services.desktopShell.desktop.openExternal(address);

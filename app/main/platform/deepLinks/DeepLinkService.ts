@@ -12,7 +12,7 @@ interface DeepLinkRoute {
   priority: number;
 }
 
-/** Hands the links that other programs open on the application's scheme to those who wait for them. */
+/** Passes links with the application's URL scheme, which other programs open, to the registered handlers. */
 export class DeepLinkService {
   readonly #logger: Logger;
   readonly #routes = new Map<string, DeepLinkRoute>();
@@ -22,8 +22,8 @@ export class DeepLinkService {
   }
 
   /**
-   * A regular expression has to match somewhere in the link, a text all of it. In a text `*` stands for anything, and
-   * the case of letters doesn't matter. Routes with a lower priority number are tried first.
+   * A regular expression may match any part of the link. A string must match the whole link; `*` in it matches
+   * anything, and case is ignored. Routes with a lower priority number are tried first.
    */
   registerRoute(
     name: string,
@@ -41,7 +41,7 @@ export class DeepLinkService {
     this.#logger.debug(`Registered deep link route: ${name}`, { pattern: String(pattern), description });
   }
 
-  /** False when there was no such route. */
+  /** Returns false if there was no such route. */
   unregisterRoute(name: string): boolean {
     const wasRegistered = this.#routes.delete(name);
     if (wasRegistered) this.#logger.debug(`Unregistered deep link route: ${name}`);
@@ -57,10 +57,10 @@ export class DeepLinkService {
     }));
   }
 
-  /** Whether a route has taken the link and could do its work. Rejects what is no address. */
+  /** Returns whether a route matched the link and its handler succeeded. Rejects if the link is not a valid URL. */
   async handleUrl(url: string): Promise<boolean> {
     const parsedUrl = URL.parse(url);
-    // The parser's own error holds the link, whose query may be the key to an account, and errors reach the log.
+    // The parser's own error contains the link. Its query may include the key to an account, and errors are logged.
     if (!parsedUrl) throw new TypeError("Invalid URL");
     const { protocol, pathname, searchParams } = parsedUrl;
     const logger = this.#logger.child({ plainUrl: `${protocol}/${pathname}` });
@@ -90,10 +90,10 @@ function toExpression(pattern: string): RegExp {
   return new RegExp(`^(?:${pattern.replaceAll("?", "\\?").replaceAll("*", ".*")})$`, "i");
 }
 
-/** Without what the failure quotes from the link's query. */
+/** Describes an error, without anything that it quotes from the link's query. */
 function describeFailure(error: unknown, { search, searchParams }: URL): string {
   const description = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  // Shorter values are no keys, and are part of many other words.
+  // Shorter values are not secrets, and they occur inside many other words.
   const secrets = [search, ...searchParams.values()].filter((text) => text.length >= 8);
   return secrets.reduce((text, secret) => text.replaceAll(secret, "[REDACTED]"), description);
 }

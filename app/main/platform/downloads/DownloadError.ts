@@ -1,4 +1,4 @@
-/** A download's end that people know of already, from cancelling it or from the queue's own dialog. */
+/** A download has failed or was cancelled, and the user knows it: they cancelled it, or saw the queue's dialog. */
 export class DownloadError extends Error {
   override readonly name = "DownloadError";
 }

@@ -61,7 +61,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** What the server offers under this name, as an item that goes to the folder. */
+/** Lets the server offer a file, and returns the queue item that downloads it to the folder. */
 function item(name: string, answer: Buffer | string | RequestListener, more: Partial<DownloadItem> = {}) {
   answers[`/${name}`] = typeof answer === "function" ? answer : (_, response) => response.end(answer);
   const { port } = server.address() as AddressInfo;
@@ -135,7 +135,7 @@ test.each([
   );
   mkdirSync(join(folder, "php", "bin", "darwin"), { recursive: true });
   writeFileSync(join(folder, "php", "package.json"), "old");
-  // Some archives end before their file does.
+  // In some files, there is more data after the end of the archive.
   const file = pack === gzipSync ? bytes : Buffer.concat([bytes, Buffer.alloc(300_000)]);
   queue.addItem(item("php", file, { extract: true, md5Hash: md5(file) }));
   await queue.run();
@@ -249,13 +249,13 @@ test("runs take turns, and what two of them need is downloaded once", async () =
     run("one", shared, item("one", "")),
     run("two", shared, item("two", "")),
     run("three", shared),
-    // Nothing of its own, so it needs not wait.
+    // This run has no items, so it doesn't have to wait.
     run("four"),
   ]);
   expect(endings).toEqual(["four", "one", "two", "three"]);
   expect(requests.mock.calls.flat()).toEqual(["/shared", "/one", "/two"]);
 
-  // The failure is for all who need the file, and for nobody else.
+  // The download fails for all runs that need the file, and for no others.
   const gone = item("gone", (_, response) => response.writeHead(500).end());
   endings.length = 0;
   await Promise.all([run("one", gone), run("two", gone), run("three", shared)]);
@@ -304,7 +304,7 @@ test("callers can change what windows see of an item, and a queue stays with its
   const [, answer] = getQueue.mock.lastCall!;
   updates = [];
   expect([answer(queue.id), answer("unknown")]).toEqual([[expect.objectContaining({ label: "file" })], []]);
-  // Only the event tells whose downloads these are.
+  // Only the event says which site the downloads are for.
   expect(updates).toEqual([[[expect.objectContaining({ label: "file" })], "site"]]);
   queue.clear();
   expect(answer(queue.id)).toEqual([]);

@@ -11,25 +11,25 @@ import { HashMismatchError, receiveFile } from "./receiveFile.ts";
 
 type NewItem = Pick<DownloadItem, "label" | "url" | "extract" | "dest" | "size"> &
   Partial<DownloadItem> & {
-    /** Called when the item is given up, by the user or because it failed. */
+    /** Called when the user cancels the item or its download fails. */
     onCancel?: () => unknown;
   };
 type QueuedItem = NewItem & DownloadItem;
 
-/** What one caller asks for. */
+/** The items that one caller needs. */
 interface Run {
   siteId: string | null;
   items: QueuedItem[];
 }
 
-/** By this text callers know that the user wanted it. */
+/** Callers recognise by this text that the user has cancelled the download. */
 const cancelMessage = "download canceled";
 
 const logger = orvelLogger.child({ thread: "main", class: "DownloaderQueue" });
 
 /**
- * Downloads files one after another, and tells the windows about them. Whoever needs files adds them all and then runs
- * the queue, which may be at work for others.
+ * Downloads files one after another and reports the progress to the windows. A caller adds all the files it needs and
+ * then calls `run`. Several callers can use a queue at the same time.
  */
 export class DownloaderQueue {
   static readonly #queues = new Map<string, DownloaderQueue>();
@@ -37,7 +37,7 @@ export class DownloaderQueue {
 
   readonly id: string;
   readonly #httpGateway: Pick<HttpGateway, "request">;
-  /** Those that have not ended, in the order of their turns, and last the next one, to which items are added. */
+  /** The unfinished runs in their order. The last one has not started yet, and new items are added to it. */
   #runs: Run[] = [{ siteId: null, items: [] }];
   readonly #downloads = new WeakMap<QueuedItem, Promise<void>>();
 
@@ -46,7 +46,7 @@ export class DownloaderQueue {
     this.id = id;
   }
 
-  /** Gives the one queue of this name. Without a site it stays with the site that it has. */
+  /** Returns the only queue with this id. Without `siteId`, the queue keeps its current site. */
   static getInstance(httpGateway: Pick<HttpGateway, "request">, id: string, siteId?: string | null): DownloaderQueue {
     const queue = DownloaderQueue.#queues.get(id) ?? new DownloaderQueue(httpGateway, id);
     DownloaderQueue.#queues.set(id, queue);
@@ -54,7 +54,7 @@ export class DownloaderQueue {
     return queue;
   }
 
-  /** The site that the queue is at work for, else the one that asked last. */
+  /** The site whose files are being downloaded, or the last site that used the queue. */
   get siteId(): string | null {
     return this.#runs[0]!.siteId;
   }
@@ -63,7 +63,7 @@ export class DownloaderQueue {
     return [...new Set(this.#runs.flatMap(({ items }) => items))];
   }
 
-  /** What another run already brings to the same place is not downloaded again; the next run then waits for it. */
+  /** Doesn't download a file twice: if another run already brings it to the same place, the next run waits for that. */
   addItem(item: NewItem): void {
     if (typeof item !== "object" || item === null) {
       logger.error(`${String(item)} is not a valid component to download.`);
@@ -86,8 +86,8 @@ export class DownloaderQueue {
   }
 
   /**
-   * Downloads what was added since the last run, once the earlier runs have ended. It fails with the first item that
-   * does. When the user cancels an item the run ends there too, and fails only with `rejectOnCancel`.
+   * Downloads everything that was added since the last call, after the earlier runs have ended. Stops at the first item
+   * that fails, and rejects. If the user cancels an item, the run stops too, but it rejects only with `rejectOnCancel`.
    */
   async run({ rejectOnCancel = false }: { rejectOnCancel?: boolean } = {}): Promise<void> {
     const run = this.#runs.at(-1)!;
@@ -107,7 +107,7 @@ export class DownloaderQueue {
     try {
       for (const item of items) await this.#downloadOnce(item);
     } catch (error) {
-      // The next run may still want these files, and what is left of them may be of no use.
+      // The next run may need these files too. Let it download them again, since what is left may be unusable.
       if (isCancellation(error)) for (const item of items) this.#downloads.delete(item);
       throw error;
     }
@@ -158,9 +158,9 @@ export class DownloaderQueue {
     logger.debug("Successfully downloaded item.", { url });
   }
 
-  /** A signal handed to the gateway would take the place of its time limit, so a cancelled request only loses its reader. */
+  /** Doesn't pass the signal on, because it would replace the gateway's timeout. Discards a late response instead. */
   async #request(url: string, signal: AbortSignal): Promise<Response> {
-    // Some servers would compress the file, which then had another length.
+    // Some servers would compress the file, and then its length would be wrong.
     const response = this.#httpGateway.request(url, { headers: { "accept-encoding": "identity" } });
     const cancellation = once(signal, "abort").then(() => {
       response.then(({ body }) => body?.cancel()).catch(() => {});
@@ -190,14 +190,14 @@ function isSame(one: Pick<DownloadItem, "id" | "url">, other: Pick<DownloadItem,
   return one.id && other.id ? one.id === other.id : one.url === other.url;
 }
 
-/** Throws for an address that is not secure, in builds that ship: nobody may exchange programs on their way. */
+/** In production builds, throws for URLs without HTTPS, so that nobody can replace a program during its download. */
 export function requireHttps(url: string): void {
   if (process.env.NODE_ENV === "production" && new URL(url).protocol !== "https:") {
     throw new Error(`${withoutQuery(url)} is not downloaded, since its address is not a secure one.`);
   }
 }
 
-/** Tells people, and gives what the run fails with. */
+/** Shows the error to the user, and returns the error that the run fails with. */
 function reportFailure(error: Error, url: string): DownloadError {
   const isWrongFile = error instanceof HashMismatchError;
   getServiceContainer().services.errorHandler.tell({

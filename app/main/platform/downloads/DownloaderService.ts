@@ -14,7 +14,7 @@ export class DownloaderService {
     const { httpGateway, addIpcAsyncListener } = this.#services;
     addIpcAsyncListener(ipcEvents.DOWNLOADER_SERVICE.GET_QUEUE, (queueId) => {
       const queue = DownloaderQueue.getInstance(httpGateway, queueId);
-      // The answer does not tell which site the downloads are for.
+      // The answer doesn't include the site that the downloads are for, but this event does.
       queue.sendUpdate();
       return [...queue.queue];
     });

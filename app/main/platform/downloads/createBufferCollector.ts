@@ -4,8 +4,8 @@ import { runInNewContext } from "node:vm";
 let collectGarbage: ((options: { type: "minor" }) => void) | undefined;
 
 /**
- * Gives a listener for the chunks of a long transfer that keeps the process small. Chunks lie outside the engine's own
- * heap, so it would let about 100 MB of them pile up before it looks for those that nobody needs any more.
+ * Returns a `data` listener that keeps memory use low during a long transfer. The chunks are stored outside the
+ * engine's own heap, so it would let about 100 MB of them pile up before it collects the unused ones.
  */
 export function createBufferCollector(everyBytes: number): (chunk: Uint8Array) => void {
   if (!collectGarbage) {

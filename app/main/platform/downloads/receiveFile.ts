@@ -27,7 +27,7 @@ interface Options {
   onProgress: (progress: Progress) => void;
 }
 
-/** Brings what a server answers to its place, whole and checked or not at all. */
+/** Saves a server's response to its destination, but only when it is complete and its hash is correct. */
 export async function receiveFile(
   response: Response,
   { dest, extract, md5Hash, size }: DownloadItem,
@@ -37,19 +37,19 @@ export async function receiveFile(
     await response.body?.cancel();
     throw new Error(`The server answered with status ${response.status}.`);
   }
-  // A byte of an archive soon becomes several.
+  // Unpacking makes the data several times larger, so read archives in smaller chunks.
   const highWaterMark = extract ? 64 * 1024 : 1024 * 1024;
   const body = addAbortSignal(signal, Readable.fromWeb(response.body as ReadableStream, { highWaterMark }));
   let hasBrokenOff = false;
   body.on("error", (error) => {
-    // What fetch makes of every failure of the connection.
+    // `fetch` reports every connection failure as a `TypeError`.
     hasBrokenOff = error instanceof TypeError;
   });
   const length = Number(response.headers.get("content-length")) || size;
   try {
     await putInPlace(dest, async (path) => {
       const hash = createHash("md5");
-      // Listeners would let the data flow before it has a reader.
+      // Adding `data` listeners would start the stream before anything reads it.
       body.pause();
       withProgress(body, length, 50).on("progress", onProgress);
       body.on("data", createBufferCollector(4 * highWaterMark));

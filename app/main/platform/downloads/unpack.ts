@@ -6,25 +6,25 @@ import type { ReadEntry } from "tar";
 import { flattenSymlinkTarget } from "../../../node/flattenSymlinkTarget.ts";
 
 /**
- * Unpacks a tar archive, compressed or not, into a new folder. Fails at the first entry that is damaged or leads out
- * of the folder, and then leaves a part of the content there.
+ * Unpacks a tar archive, compressed or not, into a new folder. Fails at the first entry that is damaged or points
+ * outside the folder, and leaves the files unpacked so far.
  */
 export async function unpack(archive: Readable, folder: string): Promise<void> {
   const links: ReadEntry[] = [];
   const isWanted = (path: string, entry: ReadEntry) => {
-    // Copies of files' metadata that macOS makes.
+    // macOS stores copies of file metadata under such names.
     if (posix.basename(path).startsWith("._")) return false;
     if (entry.type === "SymbolicLink") links.push(entry);
     return entry.type !== "SymbolicLink";
   };
   const options = { cwd: folder, strict: true, preserveOwner: false };
-  // Not needed for the start of the application.
+  // Load this only when needed, so that the application starts faster.
   const { create, extract } = await import("tar");
   await mkdir(folder);
   try {
     const input = archive.iterator({ destroyOnReturn: false });
     await extract({ ...options, input, filter: isWanted, onEntry: leavePackageFolder });
-    // Links come last and one by one, since each may lead to an earlier one.
+    // Create links last and one by one, since a link may point to an earlier one.
     if (links.length > 0) {
       const onEntry = (entry: ReadEntry) => {
         leavePackageFolder(entry);
@@ -36,11 +36,11 @@ export async function unpack(archive: Readable, folder: string): Promise<void> {
   } catch (error) {
     throw new Error(describe(error), { cause: error });
   }
-  // An archive may end before its file does, and whoever checks the file needs all of it.
+  // The file may continue after the end of the archive. Read it all, because callers may check its hash.
   await finished(archive.resume());
 }
 
-/** Archives made by a package manager hold everything in one folder of this name. */
+/** Archives made by a package manager have all their files in a folder named `package`. */
 function leavePackageFolder(entry: ReadEntry): void {
   entry.path = entry.path.replace(/^package\//, "");
   if (entry.type === "Link") entry.linkpath = entry.linkpath?.replace(/^package\//, "");

@@ -31,7 +31,7 @@ async function listInstalledPrograms(): Promise<InstalledProgram[]> {
   return JSON.parse(stdout) as InstalledProgram[];
 }
 
-/** The antivirus products on this machine, which often stand behind failures of local servers. Windows only. */
+/** Returns the antivirus products on this machine, which often cause failures of local servers. Windows only. */
 export async function detectAntivirus(
   platform = process.platform,
   listPrograms = listInstalledPrograms,

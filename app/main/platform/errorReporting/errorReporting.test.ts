@@ -52,7 +52,7 @@ afterEach(async () => {
   rmSync(userDataPath, { recursive: true });
 });
 
-/** A bus with the arguments of the real one: the sender first, then those of the message. */
+/** A message bus that passes the same arguments as the real one: first the sender, then those of the message. */
 function start(): EventEmitter {
   const bus = new EventEmitter();
   startErrorReporting(bus as unknown as MessageBus);
@@ -102,7 +102,7 @@ test("nothing leaves the machine until the user agrees, and nothing more once th
   UserData.set("error-reporting", { enabled: false });
   bus.emit("reinitSentry", null);
   captureException(new Error("after"));
-  // A beta build reports whatever the user has chosen, and its first report shows that none came before it.
+  // Beta builds always send reports. The next report is "beta", which shows that "after" was not sent.
   processContext.orvelVersion = "10.2.0+orvel-beta-7017";
   bus.emit("reinitSentry", null);
   captureException(new Error("beta"));

@@ -11,7 +11,7 @@ import { type ErrorReport, errorReportingClient } from "./errorReportingClient.t
 
 const logger = getLogger({ thread: "main", class: "ErrorReporting" });
 
-/** Reports are sent when the user has agreed, and always by beta builds. */
+/** Reports are sent if the user has agreed. Beta builds always send them. */
 export function isErrorReportingEnabled(): boolean {
   return (
     isOrvelBeta() || UserData.get<{ enabled: boolean | null }>("error-reporting", { enabled: null }).enabled === true
@@ -30,7 +30,7 @@ function scrub(report: ErrorReport): ErrorReport {
   };
 }
 
-/** Starts or ends the sending of reports, as the user's choice now says. */
+/** Turns error reporting on or off, according to the user's current choice. */
 export function initErrorReporting(): void {
   if (!isErrorReportingEnabled()) {
     logger.debug("Error-reporting disabled.");
@@ -46,13 +46,13 @@ export function initErrorReporting(): void {
     release,
     environment,
     maxValueLength: 1000,
-    // The logger meets it when the reader of its pipe has gone or the disk is full.
+    // Logging causes this error when the program that reads our output has exited.
     ignoredErrors: ["write EPIPE"],
     beforeSend: scrub,
   });
 }
 
-/** Tells with each report whose machine it comes from, as far as that is known by now. */
+/** Adds to all further reports what is known about the user and this machine. */
 export async function updateErrorReportingUser(): Promise<void> {
   if (!isErrorReportingEnabled()) return;
   const { machineInfo, userInfo } = processContext;
@@ -68,7 +68,7 @@ export async function updateErrorReportingUser(): Promise<void> {
   if (known.length > 0) errorReportingClient.setUser(Object.fromEntries(known));
 }
 
-/** Begins reporting in the main process and for its windows, which hand over their errors. */
+/** Starts error reporting in the main process. Windows send their errors here. */
 export function startErrorReporting(messages: Pick<MessageBus, "on">): void {
   const updateUser = () => {
     updateErrorReportingUser().catch((error: unknown) => logger.warn("The reported user is not known.", { error }));

@@ -8,7 +8,7 @@ export interface ErrorReport {
   release: string;
   environment: string;
   user?: Record<string, string>;
-  /** What was thrown when it was no error. */
+  /** The thrown value, if it was not an `Error`. */
   message?: string;
   /** The error first, then its causes. */
   exceptions: { type: string; value: string; frames: StackFrame[] }[];
@@ -22,19 +22,19 @@ interface StackFrame {
 }
 
 export interface ErrorReportingSettings {
-  /** The address that takes the reports, with the sender's key as its user name. */
+  /** The URL for the reports. Its user name is the sender's key. */
   endpoint: string;
   release: string;
   environment: string;
   maxValueLength: number;
-  /** Parts of messages that are not worth a report. */
+  /** Errors whose message contains one of these texts are not reported. */
   ignoredErrors: string[];
-  /** The last look at a report. When it throws, the report stays here. */
+  /** Changes a report just before it is sent. If this throws, the report is not sent. */
   beforeSend(report: ErrorReport): ErrorReport;
 }
 
 const timeLimitMs = 10_000;
-// An error that repeats without end must not fill the network.
+// An error that repeats endlessly must not flood the network.
 const mostAtOnce = 20;
 const mostCauses = 5;
 
@@ -56,21 +56,21 @@ function describe(thrown: unknown): Pick<ErrorReport, "message" | "exceptions"> 
   return { exceptions };
 }
 
-/** Sends errors to the maker's service. While it is not started nothing leaves this machine. */
+/** Sends errors to our error-reporting service. Nothing leaves this machine until `start` is called. */
 export class ErrorReportingClient {
   readonly #logger = getLogger({ thread: "main", class: "ErrorReporting" });
   #running: { settings: ErrorReportingSettings; closed: AbortController } | undefined;
   #user: Record<string, string> | undefined;
   #sending = 0;
 
-  /** From now on also reports what nobody in this process has caught. */
+  /** From now on, uncaught exceptions of this process are reported too. */
   start(settings: ErrorReportingSettings): void {
     this.close();
     this.#running = { settings, closed: new AbortController() };
     process.on("uncaughtExceptionMonitor", this.#reportUncaught);
   }
 
-  /** Ends what is being sent, too. */
+  /** Stops reporting. Also aborts reports that are being sent. */
   close(): void {
     process.off("uncaughtExceptionMonitor", this.#reportUncaught);
     this.#running?.closed.abort();
@@ -81,7 +81,7 @@ export class ErrorReportingClient {
     this.#user = user;
   }
 
-  /** Gives the id of the report at once; sending goes on in the background and never fails for the caller. */
+  /** Returns the report's id at once. Sends the report in the background, without errors for the caller. */
   captureException(thrown: unknown, eventId: string = randomUUID()): string {
     if (this.#running && this.#sending < mostAtOnce) {
       this.#sending++;
@@ -105,7 +105,7 @@ export class ErrorReportingClient {
     const timestamp = new Date().toISOString();
     const user = this.#user;
     const report = settings.beforeSend({ eventId, timestamp, release, environment, user, message, exceptions });
-    // Only now: a text cut before the last look could hide the end of a secret's quotation.
+    // Shorten texts only after `beforeSend`: it needs both quotes around a secret to find it.
     report.message = report.message?.slice(0, maxValueLength);
     for (const exception of report.exceptions) exception.value = exception.value.slice(0, maxValueLength);
 

@@ -13,7 +13,7 @@ const typeDefs = gql`
 
 type Collaborators = Pick<Services, "userData" | "addIpcAsyncListener"> & Partial<Pick<Services, "graphql">>;
 
-/** Tells which features are on. The record `features`, written by hand, has the last word. */
+/** Tells which features are on. The user-data record `features`, which is edited by hand, overrides the defaults. */
 export class FeatureFlagService {
   readonly #services: Collaborators;
 
@@ -34,13 +34,13 @@ export class FeatureFlagService {
     });
   }
 
-  /** A feature that nobody knows is off. */
+  /** Unknown features are off. */
   isFeatureEnabled(featureName: string): boolean {
     const features = this.getFeaturesArray();
     return Object.hasOwn(features, featureName) && features[featureName]!;
   }
 
-  /** By name; a record in spite of what add-ons know it as. */
+  /** Returns an object by feature name. It is not an array, but add-ons use this method by its old name. */
   getFeaturesArray(): Record<string, boolean> {
     return { ...FEATURE_DEFINITIONS, ...this.#services.userData.get<Record<string, boolean>>("features", {}) };
   }

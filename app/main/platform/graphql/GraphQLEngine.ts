@@ -21,11 +21,11 @@ export interface GraphQLRequest {
 
 const mostDocuments = 100;
 
-/** Runs what clients ask for, whichever way it came. */
+/** Runs GraphQL requests, whether they arrive by HTTP or by WebSocket. */
 export class GraphQLEngine {
   readonly #schema: GraphQLSchema;
   readonly #logger: Logger;
-  /** Clients send the same few texts again and again. By text, the one used last at the end. */
+  /** Parsed queries by their text, the most recently used last. Clients send the same few queries again and again. */
   readonly #documents = new Map<string, DocumentNode>();
 
   constructor(schema: GraphQLSchema, logger: Logger) {
@@ -33,14 +33,14 @@ export class GraphQLEngine {
     this.#logger = logger;
   }
 
-  /** All that an execution needs, or what is wrong with the query. */
+  /** Returns the arguments for `execute`, or the errors in the query. */
   prepare({ query, variables, operationName }: GraphQLRequest): ExecutionArgs | readonly GraphQLError[] {
     const document = this.#read(query);
     if (!("kind" in document)) return document;
     return { schema: this.#schema, document, variableValues: variables, operationName, contextValue: {} };
   }
 
-  /** For queries and mutations, which have one answer. */
+  /** Runs a query or mutation, which has a single result. */
   async run(request: GraphQLRequest): Promise<ExecutionResult> {
     const args = this.prepare(request);
     if (!("document" in args)) return { errors: args };
@@ -52,7 +52,7 @@ export class GraphQLEngine {
     return result;
   }
 
-  /** The client gets the message of a failed resolver; where it failed is for the log alone. */
+  /** Logs failed resolvers with their stack traces, which the client doesn't get. */
   logFailures({ errors = [] }: ExecutionResult): void {
     for (const { path, originalError, message } of errors) {
       if (path) this.#logger.warn(`${path.join(".")} failed: ${message}`, { stack: originalError?.stack });

@@ -8,11 +8,11 @@ import { isSameSecret } from "../../../node/isSameSecret.ts";
 import type { GraphQLEngine, GraphQLRequest } from "./GraphQLEngine.ts";
 import type { WebSocketEndpoint } from "./WebSocketEndpoint.ts";
 
-/** Of a request, whichever way it comes. */
+/** The largest request that is accepted, by HTTP or by WebSocket. */
 export const maxRequestBytes = 100 * 1024;
 const loopbackAddresses = ["127.0.0.1", "::1", "::ffff:127.0.0.1"];
 
-/** What answers behind the address. */
+/** The parts that process the requests. */
 export interface Backend {
   engine: GraphQLEngine;
   sockets: WebSocketEndpoint;
@@ -35,8 +35,8 @@ class Refusal extends Error implements Answer {
 }
 
 /**
- * Answers everyone on this machine who knows the token. It can have its address before its backend is there: requests
- * wait for it.
+ * Answers all programs on this machine that know the token. The server can listen before its backend has loaded;
+ * requests then wait for the backend.
  */
 export class GraphQLServer {
   readonly #authToken: string;
@@ -56,7 +56,7 @@ export class GraphQLServer {
     });
   }
 
-  /** At the preferred port, or at any when that one can't be had. */
+  /** Listens on the preferred port, or on any free port if that one is taken. */
   async listen(preferredPort: number): Promise<GraphQLConnectionInfo> {
     const listenAt = (port: number) => once(this.#server.listen(port, "127.0.0.1"), "listening");
     await listenAt(preferredPort).catch(() => listenAt(0));
@@ -83,11 +83,11 @@ export class GraphQLServer {
       return;
     }
     const { status, json } = await this.#answer(request).catch((error: unknown) => this.#explain(error));
-    // Clients that know this type read the errors of a refused request too.
+    // Clients that accept this type also read the errors of a rejected request.
     const type = "application/graphql-response+json";
     response.setHeader("Content-Type", request.headers.accept?.includes(type) ? type : "application/json");
     response.writeHead(status).end(json);
-    // What is left of a body that nobody wants must go by, so that the answer is read.
+    // Discard the rest of an unread request body. Otherwise the client may never read the response.
     request.resume();
   }
 
@@ -113,7 +113,7 @@ export class GraphQLServer {
   }
 }
 
-/** Browsers ask before a page sends its token. They remember the answer for at most two hours. */
+/** Answers the browser's question whether a page may send its token. Browsers cache this for two hours at most. */
 function allowRequest(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader("Access-Control-Allow-Methods", "POST");
   response.setHeader("Access-Control-Allow-Headers", request.headers["access-control-request-headers"] ?? "");

@@ -27,7 +27,7 @@ afterEach(async () => {
   vi.clearAllMocks();
   globalThis.graphqlConnectionInfo = undefined;
   await service.onDestroy();
-  // The next server may get the same port, and `fetch` has to notice that its old connections have ended.
+  // The next server may get the same port, so give `fetch` time to notice that its old connections are closed.
   await setImmediate();
   rmSync(folder, { recursive: true });
 });
@@ -47,7 +47,7 @@ async function send(body: object | string, options?: RequestInit, url = connecti
 
 const subscribe = vi.fn<(parent: unknown, args: { above: number }) => AsyncIterable<{ ticks: number }>>();
 
-/** A service with one field of each kind that a client can ask for. */
+/** Registers a service with a query and a subscription. */
 function registerClock() {
   const typeDefs = gql`
     extend type Query {
@@ -108,7 +108,7 @@ test.each([
 
 test("with its port taken, the server and its addresses have another", async () => {
   const other = createServer().listen(service.DEFAULT_PORT, "127.0.0.1");
-  // Somebody else may have it already, which is as good.
+  // If another program already uses the port, that is just as good.
   await once(other, "listening").catch(() => undefined);
   await service.start();
   other.close();
@@ -165,7 +165,7 @@ test.each([{}, { authToken: "Bearer wrong" }, { authToken: 1 }])("a connection w
 });
 
 test("a page without the token can't keep the application busy with one huge message", async () => {
-  // The library writes each such end there.
+  // The library logs such disconnections to the console.
   using _quiet = vi.spyOn(console, "error").mockReturnValue();
   await service.start();
   const socket = new WebSocket(connection().subscriptionUrl, "graphql-transport-ws");

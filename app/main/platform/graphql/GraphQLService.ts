@@ -13,13 +13,13 @@ export type Resolver = ResolveField | { subscribe: ResolveField; resolve?: Resol
 /** By type, then by field. */
 export type Resolvers = Record<string, Record<string, Resolver>>;
 
-/** What one service brings to the schema. */
+/** One service's part of the schema. */
 export interface SchemaFragment {
   typeDefs?: DocumentNode | null;
   resolvers?: Resolvers | null;
 }
 
-/** Offers the services to windows, add-ons and scripts of this machine. */
+/** Makes the services available to windows, add-ons and scripts on this machine. */
 export class GraphQLService {
   readonly DEFAULT_PORT = 4000;
   readonly pubsub = new PubSub();
@@ -33,12 +33,12 @@ export class GraphQLService {
     this.#logger = orvelLogger.child({ thread: "main", class: "GraphQLService" });
   }
 
-  /** What is registered after the start is served by the next one. Each service has one fragment, its latest. */
+  /** Replaces the service's earlier fragment. After `start`, changes only take effect at the next start. */
   registerGraphQLService(serviceId: string, typeDefs?: DocumentNode | null, resolvers?: Resolvers | null): void {
     this.#fragments.set(serviceId, { typeDefs, resolvers });
   }
 
-  /** Done when the server answers and others can find it. */
+  /** Resolves when the server is ready and other programs can find it. */
   async start(): Promise<void> {
     if (this.#server) throw new Error("GraphQL server already started.");
     const server = new GraphQLServer(chooseToken(), this.#logger);
@@ -46,7 +46,7 @@ export class GraphQLService {
     let connection: GraphQLConnectionInfo;
     try {
       connection = await server.listen(this.DEFAULT_PORT);
-      // Windows copy it when they open, which can be before the rest has loaded.
+      // Windows copy this when they open, which can be before the backend has loaded.
       globalThis.graphqlConnectionInfo = connection;
       sendIPCEvent("graphqlServerStarted", connection);
       server.serve(await this.#loadBackend(server));
@@ -78,7 +78,7 @@ export class GraphQLService {
   }
 }
 
-/** Development tools can bring their own; otherwise it is new at each start. */
+/** Returns a new token for each start. Development tools can set their own. */
 function chooseToken(): string {
   const given = process.env.NODE_ENV !== "production" && process.env.GRAPHQL_AUTH_TOKEN;
   return given || randomBytes(96).toString("base64");

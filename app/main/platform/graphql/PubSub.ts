@@ -2,7 +2,7 @@ import { setImmediate } from "node:timers/promises";
 
 type Deliver = (payload: unknown) => void;
 
-/** Delivers each payload, in the order of publication, to those who listen at that moment. */
+/** Delivers each payload to the current subscribers, in the order of publication. */
 export class PubSub {
   readonly #subscribers = new Map<string, Set<Deliver>>();
 
@@ -10,7 +10,7 @@ export class PubSub {
     for (const deliver of this.#subscribers.get(topic) ?? []) deliver(payload);
   }
 
-  /** Begins at once, not only with the first read, and ends with the reader's `return`. */
+  /** The subscription starts with this call, not with the first `next`, and ends with `return`. */
   subscribe<Payload>(
     topics: string | readonly string[],
     filter: (payload: Payload) => boolean = () => true,
@@ -33,9 +33,9 @@ export class PubSub {
 class Subscription<Payload> implements AsyncIterableIterator<Payload> {
   readonly #onEnd: () => void;
   #hasEnded = false;
-  /** What nobody has read yet. */
+  /** Payloads that have not been read yet. */
   readonly #payloads: Payload[] = [];
-  /** Those who read before there was a payload. */
+  /** Calls of `next` that are waiting for a payload. */
   readonly #readers: ((result: IteratorResult<Payload>) => void)[] = [];
 
   constructor(onEnd: () => void) {
@@ -49,7 +49,7 @@ class Subscription<Payload> implements AsyncIterableIterator<Payload> {
   }
 
   async next(): Promise<IteratorResult<Payload>> {
-    // An answer to all sites takes its time, and many may be due. Between two of them others get theirs.
+    // Many payloads may be waiting, and processing each takes a while. Let other work run in between.
     if (this.#payloads.length > 0) await setImmediate();
     if (this.#hasEnded) return { done: true, value: undefined };
     if (this.#payloads.length > 0) return { done: false, value: this.#payloads.shift()! };

@@ -6,7 +6,7 @@ import { WebSocketServer } from "ws";
 import type { GraphQLEngine } from "./GraphQLEngine.ts";
 import { maxRequestBytes } from "./GraphQLServer.ts";
 
-/** Carries subscriptions. Clients show their token in their first message. */
+/** Serves subscriptions. Clients send their token in their first message. */
 export class WebSocketEndpoint {
   readonly #server = new WebSocketServer({ noServer: true, path: "/graphql", maxPayload: maxRequestBytes });
   readonly #dispose: () => unknown;
@@ -34,7 +34,7 @@ export class WebSocketEndpoint {
 
   async end(): Promise<void> {
     const whenEnded = this.#dispose();
-    // They have been told. Those that don't answer would keep the application from ending.
+    // The clients were asked to close. Those that don't respond would keep the application from quitting.
     for (const client of this.#server.clients) client.terminate();
     await whenEnded;
   }

@@ -21,7 +21,7 @@ const baseTypeDefs = gql`
   }
 `;
 
-/** Throws when the fragments contradict each other. Where two resolve the same field, the later one does. */
+/** Throws if the fragments contradict each other. If two fragments resolve the same field, the later one wins. */
 export function createSchema(fragments: readonly SchemaFragment[], logger: Logger): GraphQLSchema {
   const typeDefs = fragments.map((fragment) => fragment.typeDefs).filter((each): each is DocumentNode => Boolean(each));
   const schema = buildASTSchema(mergeTypeDefs([baseTypeDefs, ...typeDefs]));

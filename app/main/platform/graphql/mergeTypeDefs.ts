@@ -1,6 +1,6 @@
 import { type DefinitionNode, type DocumentNode, Kind, type NameNode, print, type TypeNode } from "graphql";
 
-/** A declaration of a schema, or a part of one. Whatever consists of named parts has them in these lists. */
+/** A declaration in a schema, or a part of one. Its named parts are in these lists. */
 interface Declaration {
   kind: string;
   name?: NameNode;
@@ -15,8 +15,8 @@ interface Declaration {
 const parts = ["interfaces", "types", "values", "fields", "arguments"] as const;
 
 /**
- * One document out of the parts that services wrote without knowing of each other: extensions join what they extend,
- * whichever comes first, and what several declare alike stands there once.
+ * Merges the schema parts of all services into one document. Extensions are merged into the types that they extend, in
+ * any order. Declarations that occur several times are kept once.
  */
 export function mergeTypeDefs(documents: readonly DocumentNode[]): DocumentNode {
   const definitions = mergeByName(documents.flatMap((document) => document.definitions));
@@ -48,7 +48,7 @@ function merge(earlier: Declaration, later: Declaration, name: string): Declarat
   return merged;
 }
 
-/** What two declarations of one name must have in common. */
+/** Returns what has to be equal in two declarations with the same name. */
 function describe({ type, kind }: Declaration): string {
   return type ? print(type) : kind.replace(/(Type)?(Definition|Extension)$/, "");
 }

@@ -6,7 +6,7 @@ interface Entry {
 const aDayMs = 86_400_000;
 const sweptAtOnce = 20;
 
-/** Values that expire. It never changes: whoever adds a value gets a new one. */
+/** A cache whose values expire. It is immutable: `set` returns a new cache. */
 export class Cache {
   #entries: ReadonlyMap<string, Entry> = new Map();
 
@@ -15,23 +15,23 @@ export class Cache {
     return entry !== undefined && now <= entry.expiresAtMs;
   }
 
-  /** Throws when there is no such value, or none any more. */
+  /** Throws if there is no such value or it has expired. */
   get(key: string, now = Date.now()): unknown {
     if (!this.has(key, now)) throw new Error(`The key ${key} does not exist`);
     return this.#entries.get(key)!.value;
   }
 
-  /** `expires` tells for how many milliseconds the value is good. */
+  /** `expires` is the lifetime of the value in milliseconds. */
   set(key: string, value: unknown, expires = aDayMs, now = Date.now()): Cache {
     return this.#with(this.#sweep(now).set(key, { value, expiresAtMs: now + expires }));
   }
 
-  /** Without what has expired, as far as a short look finds it. */
+  /** Returns a cache without the expired values, as far as a quick check finds them. */
   expire(): Cache {
     return this.#with(this.#sweep(Date.now()));
   }
 
-  /** Looks at the oldest entries, and further only while many of them have expired. */
+  /** Checks the oldest entries, and continues only while many of them have expired. */
   #sweep(now: number): Map<string, Entry> {
     const entries = new Map(this.#entries);
     for (let removed = Infinity; removed > sweptAtOnce / 4;) {

@@ -19,7 +19,7 @@ let servers: Server[];
 let gateway: HttpGateway;
 let port: number;
 
-/** Two servers on one port, one for each family. Names under `.test` lead to them; that service is outside. */
+/** Starts two servers on one port, one for IPv4 and one for IPv6. All host names lead to them. */
 async function serve(ipv4: RequestListener, ipv6?: RequestListener): Promise<void> {
   const listen = async (host: string, answer: RequestListener) => {
     const server = createServer((request, response) => {
@@ -102,7 +102,7 @@ test("the time-out is for the headers, not for the body", async () => {
     response.write("first ");
     setTimeout(() => response.end("last"), 200);
   });
-  // With an agent of the caller's there is no look for IPv6, which has a time-out of its own.
+  // With the caller's own agent, there is no attempt over IPv6, which would have its own timeout.
   const agent = new Agent({ connect: { family: 4 } });
   await expect(gateway.request(address(), { agent, timeout: 50 })).rejects.toMatchObject({
     name: "TimeoutError",

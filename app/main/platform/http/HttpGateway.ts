@@ -6,11 +6,11 @@ import type { Services } from "../serviceContainer/Services.ts";
 import type { Cache } from "./Cache.ts";
 
 export interface GatewayRequest extends Pick<RequestInit, "method" | "headers" | "body" | "redirect"> {
-  /** Milliseconds until the headers have come; reading the body has no limit. */
+  /** The time limit for the headers in milliseconds. There is no limit for reading the body. */
   timeout?: number;
-  /** Takes the place of the time-out. */
+  /** Replaces the timeout. */
   signal?: AbortSignal;
-  /** Goes its own way instead of the gateway's choice between IPv6 and IPv4. */
+  /** Used instead of the gateway's own choice between IPv6 and IPv4. */
   agent?: Dispatcher;
 }
 
@@ -25,15 +25,15 @@ const networkFailures = new Set([
   "EAI_AGAIN",
   "ENOENT",
   "ENOTFOUND",
-  // The server has closed the connection without an answer.
+  // The server has closed the connection without a response.
   "UND_ERR_SOCKET",
 ]);
 const ipv6ProbeTimeoutMs = 12_000;
 const ipv6BackOffMs = 10 * 60_000;
 
 /**
- * The application's way to other machines: over IPv6 while that works, else over IPv4. Whatever status a server answers
- * with is the caller's to judge.
+ * Sends requests to other machines: over IPv6 while that works, otherwise over IPv4. An error status doesn't throw;
+ * callers have to check the status.
  */
 export class HttpGateway {
   readonly #logger: Logger | undefined;
@@ -46,7 +46,7 @@ export class HttpGateway {
     this.#logger = orvelLogger?.child({ thread: "main", class: "HttpGateway" });
   }
 
-  /** Gives the response as soon as its headers are there. */
+  /** Resolves as soon as the response headers have arrived. */
   async request(url: string, options: GatewayRequest = {}): Promise<Response> {
     const timeoutMs = options.timeout ?? 60_000;
     if (options.agent) return await this.#attempt(url, options, options.agent, timeoutMs);
@@ -77,25 +77,25 @@ export class HttpGateway {
     return await this.#attempt(url, options, 4, timeoutMs);
   }
 
-  /** Gives the body as a stream, whatever its status. */
+  /** Returns the body as a stream, whatever the status. */
   async bodyRequest(url: string): Promise<Readable> {
     const { body } = await this.request(url);
     if (!body) throw new Error("Response body is unavailable");
     return Readable.fromWeb(body as ReadableStream);
   }
 
-  /** Gives the answer as JSON, from the cache while it is younger than `expires` milliseconds. */
+  /** Returns the parsed JSON response, and caches it for `expires` milliseconds. */
   async jsonRequest(url: string, options?: GatewayRequest, expires?: number): Promise<unknown> {
     const now = Date.now();
     if (this.#cache?.has(url, now)) return this.#cache.get(url, now);
     const response = await this.request(url, options);
     const value = await response.json();
-    // A server's bad minute must not last a day.
+    // Don't cache error responses, because values are cached for a day by default.
     if (response.ok) this.#cache = this.#cache?.set(url, value, expires);
     return value;
   }
 
-  /** How many bytes the server announces; 0 when it doesn't. */
+  /** Returns the length in bytes that the server announces, or 0 if it doesn't. */
   async lengthRequest(url: string): Promise<number> {
     const { headers } = await this.request(url, { method: "HEAD" });
     return Number(headers.get("content-length"));
@@ -113,7 +113,7 @@ export class HttpGateway {
         headers: headers && [...new Headers(headers as HeadersInit).keys()],
       },
     });
-    // Loading the client takes longer than many a request, so the start of the application doesn't wait for it.
+    // Loading the HTTP client takes longer than many requests, so it is not loaded at start-up.
     const [{ fetch }, { familyAgents }] = await Promise.all([import("undici"), import("./familyAgents.ts")]);
     const timeout = new AbortController();
     const timer = setTimeout(() => {
@@ -128,7 +128,7 @@ export class HttpGateway {
   }
 }
 
-/** As it may stand in a log: the rest of an address can be the key to what it leads to. */
+/** Returns a URL that is safe to log. The rest of it may contain an access key. */
 export function withoutQuery(url: string): string {
   return url.replace(/[?#].*/s, "");
 }

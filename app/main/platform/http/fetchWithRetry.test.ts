@@ -6,7 +6,7 @@ import { fetchWithRetry } from "./fetchWithRetry.ts";
 
 let server: Server;
 let url: string;
-/** One for each request, in turn; the last one answers all that follow. */
+/** One answer for each request. The last one is repeated for all further requests. */
 let answers: ((response: ServerResponse) => unknown)[];
 let requestedAtMs: number[];
 

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 
 export interface RetryOptions {
-  /** Of each attempt. Times are in milliseconds. */
+  /** The time limit of each attempt. All times are in milliseconds. */
   timeout?: number;
   maxRetries?: number;
   /** Doubles with each further attempt. */
@@ -29,7 +29,7 @@ export class HttpRetryError extends Error {
   }
 }
 
-/** One request. The limit also holds for reading the body. */
+/** Sends one request. The time limit includes reading the body. */
 export async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs: number): Promise<Response> {
   const timeout = AbortSignal.timeout(timeoutMs);
   const signals = options.signal ? [options.signal, timeout] : [timeout];
@@ -41,8 +41,8 @@ export async function fetchWithTimeout(url: string, options: RequestInit, timeou
 }
 
 /**
- * Gives the first successful response. Tries again when the server is busy or out of reach, but not when it has
- * understood the request and refuses it.
+ * Returns the first successful response. Tries again if the server is busy or unreachable, but not if it rejects the
+ * request.
  */
 export async function fetchWithRetry(
   url: string,

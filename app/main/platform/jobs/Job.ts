@@ -3,10 +3,10 @@ import { createShortId } from "../../../node/createShortId.ts";
 export const jobStatuses = ["created", "running", "successful", "failed"] as const;
 export type JobStatus = (typeof jobStatuses)[number];
 
-/** A long operation that its client follows by asking for it again. */
+/** A long operation. Clients query it repeatedly to follow its progress. */
 export class Job {
   readonly id = createShortId();
-  /** Who made it. */
+  /** Describes who created the job. */
   readonly meta: Record<string, unknown>;
   status: JobStatus = "created";
   logs = "";
@@ -16,7 +16,7 @@ export class Job {
     this.meta = meta;
   }
 
-  /** The job runs when this returns, ends as the operation ends, and hands its failure on. */
+  /** Marks the job as running, and as successful or failed when the operation ends. Rethrows the operation's error. */
   async await(operation: Promise<unknown>): Promise<this> {
     this.start();
     try {

@@ -38,7 +38,7 @@ export class JobsService {
         job: (_parent: unknown, { id }: { id: string }) => this.#jobs.find((job) => job.id === id),
       },
       Job: {
-        // As JSON an error would be an empty record.
+        // `JSON.stringify` turns an `Error` into an empty object.
         error: ({ error }: Job) => (error instanceof Error ? { name: error.name, message: error.message } : error),
       },
     });

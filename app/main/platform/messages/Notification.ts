@@ -3,7 +3,7 @@ import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts"
 
 type ShellNotification = DesktopShell["Notification"];
 
-/** A notification of the system, also for modules that get no `desktopShell` handed in. */
+/** A system notification. Also works in modules that don't receive `desktopShell`. */
 export class Notification {
   readonly #notification: InstanceType<ShellNotification>;
 

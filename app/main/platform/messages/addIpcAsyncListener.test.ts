@@ -11,7 +11,7 @@ const messages = new Messages();
 const pageListeners = new EventEmitter();
 const sent = vi.fn<() => void>();
 
-/** One page and the main process, joined in memory; what they say goes through JSON, as on the wire. */
+/** Connects one page and the main process in memory. The messages are converted to JSON, as in the real application. */
 beforeAll(() => {
   const carry = (args: unknown[], deliver: (args: unknown[]) => void) => {
     const wire = JSON.stringify(args);
@@ -37,7 +37,7 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
-// Names that only exist here, so the types know nothing of them.
+// These channels only exist in this test, so their names are typed as plain strings.
 const channel = (name: string): string => `test:${name}`;
 
 test("calls on one channel get their own answers, whichever comes first", async () => {

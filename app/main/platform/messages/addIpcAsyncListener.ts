@@ -4,7 +4,7 @@ import type { MessageBus, SenderEvent } from "../../../shell/shell.ts";
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 
-/** A name that is only known at run time takes any handler; a misspelt one none. */
+/** A channel name only known at run time accepts any handler. A misspelt one accepts none, so it doesn't compile. */
 type RequestHandler<Channel extends string> = Channel extends keyof IpcRequests
   ? (
       ...args: Parameters<IpcRequests[Channel]>
@@ -13,7 +13,7 @@ type RequestHandler<Channel extends string> = Channel extends keyof IpcRequests
     ? (...args: never[]) => unknown
     : never;
 
-/** Made by the window for this one request, so that answers can't be mixed up. */
+/** The window creates these channels for each request, so that answers can't be mixed up. */
 export interface ReplyChannels {
   successReplyChannel: string;
   errorReplyChannel: string;
@@ -22,7 +22,7 @@ export interface ReplyChannels {
 const logger = orvelLogger.child({ thread: "main", class: "addIpcAsyncListener" });
 const handlers = new Map<string, Set<unknown>>();
 
-/** Answers what windows ask with `ipcAsync` on this channel. When the handler fails, so does the window's call. */
+/** Answers requests that windows send with `ipcAsync`. If the handler fails, the window's call rejects. */
 export function addIpcAsyncListener<Channel extends string>(channel: Channel, handler: RequestHandler<Channel>): void {
   const known = handlers.get(channel) ?? new Set();
   if (known.has(handler)) {
@@ -42,7 +42,7 @@ export function addIpcAsyncListener<Channel extends string>(channel: Channel, ha
   });
 }
 
-/** Else a window would wait for ever for the answer to a request that no service knows. */
+/** Rejects requests on channels that have no listener. Otherwise the window would wait forever. */
 export function refuseUnknownRequests(messages: MessageBus): void {
   messages.onUnheard((channel, event, [replyChannels]) => {
     const { errorReplyChannel } = Object(replyChannels) as Partial<ReplyChannels>;

@@ -6,7 +6,7 @@ interface Options {
   title: string;
   body: string;
   silent?: boolean;
-  /** A web address that a click opens. */
+  /** A web address that opens when the user clicks the notification. */
   click?: string;
 }
 

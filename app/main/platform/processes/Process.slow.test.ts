@@ -32,7 +32,7 @@ function run(script: string, options: Partial<ProcessOptions> = {}): Process {
 const readLog = () => readFileSync(log, "utf8").trim().split("\n");
 const whenLogged = (lines: number) => vi.waitFor(() => expect(readLog()).toHaveLength(lines), 10_000);
 
-/** What has ended but was not cleared away yet does not run. */
+/** A process that has ended but is still in the process list doesn't count as running. */
 function isRunning(pid: string | number): boolean {
   const { stdout } = spawnSync("ps", ["-o", "stat=", "-p", String(pid)], { encoding: "utf8" });
   return /^[^Z]/.test(stdout.trim());
@@ -118,7 +118,7 @@ test("what a program writes is read, also when nobody wants it", async () => {
   await vi.waitFor(() => expect(readLog()).toEqual(["written"]), 10_000);
 });
 
-/** A process with a server and some code of its own. */
+/** Starts a process that runs a server and the given code. */
 async function startApplication(code = "") {
   const module = JSON.stringify(new URL("./Process.ts", import.meta.url).href);
   const script = `

@@ -8,34 +8,34 @@ import { endTree, signalTree } from "./processTree.ts";
 import { readUsage, type Usage } from "./readUsage.ts";
 
 export interface ProcessOptions {
-  /** Others find the process by it. */
+  /** Other code finds the process by this name. */
   name?: string;
   binPath: string;
   args?: string[];
-  /** All that the program gets. Without it the program has the application's environment. */
+  /** The program's complete environment. By default, it inherits the application's environment. */
   env?: NodeJS.ProcessEnv;
   cwd?: string;
   /** The levels at which the program's lines are logged. A stream without a level is not logged. */
   stdioLogging?: { stdout?: LogLevel | null; stderr?: LogLevel | null };
-  /** Gets what the program has last written on its standard error, whenever it fails or is given up. */
+  /** Called when the program can't be run or is given up. Receives the last part of its standard error. */
   onError?: (standardError: string) => void;
-  /** In this time, in milliseconds, the program is started again `autoRestartMaxTries` times at most. */
+  /** Within this time, in milliseconds, the program is restarted at most `autoRestartMaxTries` times. */
   autoRestartTryTimeout?: number;
   autoRestartMaxTries?: number;
 }
 
 const restartDelayMs = 500;
-/** Servers may run for weeks and complain all the time. */
+/** Limits the standard error that is kept, because a server may run for weeks and write errors all the time. */
 const maxKeptLength = 100_000;
 
-/** A program that is to run until it is stopped. When it ends by itself, it is started again a few times. */
+/** Runs a program until `stop` is called. If the program exits by itself, it is restarted a few times. */
 export class Process {
   readonly name: string | undefined;
-  /** Null while nothing runs. */
+  /** Null while the program is not running. */
   childProcess: ChildProcess | null = null;
-  /** Whether the program could not be run or was given up. */
+  /** Whether the program could not be run, or was given up after too many restarts. */
   errored = false;
-  /** How often the program was started again without being asked. */
+  /** How often the program was restarted automatically. */
   restarts = 0;
   readonly #options: ProcessOptions;
   readonly #logger: Logger;
@@ -55,7 +55,7 @@ export class Process {
     this.#startUnasked();
   }
 
-  /** Fails when the program runs already. A program that can't be run shows a moment later, in `errored`. */
+  /** Rejects if the program is already running. If the program can't be run, `errored` becomes true a moment later. */
   async start(): Promise<void> {
     if (this.childProcess) throw new Error("Existing child process already running.");
     clearTimeout(this.#nextStart);
@@ -69,8 +69,8 @@ export class Process {
         env: env || undefined,
         cwd: safeCwd,
         windowsHide: true,
-        // The leader of a group of its own, which `processTree` needs. It also keeps an interrupt in the terminal from
-        // the databases.
+        // Start the program in its own process group, which `processTree` needs. This also keeps a Ctrl+C in the
+        // terminal away from the databases.
         detached: process.platform !== "win32",
       });
     } catch (error) {
@@ -83,7 +83,7 @@ export class Process {
     addLiveProcess(this);
   }
 
-  /** Ends the program with all that it has started. When that is done, nothing of it runs or will run. */
+  /** Ends the program and everything it has started. When this resolves, nothing runs and no restart is pending. */
   stop(): Promise<void> {
     clearTimeout(this.#nextStart);
     if (this.#restartWindow) this.#closeRestartWindow();
@@ -109,7 +109,7 @@ export class Process {
   #watch(child: ChildProcess): void {
     const isWanted = () => this.childProcess === child && !this.#stopping;
     const { stdout, stderr } = this.#options.stdioLogging || { stdout: "verbose", stderr: "warn" };
-    // Also what nobody logs is read, since a program stops at a full pipe.
+    // Read the output even if it is not logged, because a program blocks when its pipe is full.
     const readLines = (stream: Readable, handle: (line: string) => void) =>
       createInterface(stream).on("line", (line) => {
         if (isWanted()) handle(line);
@@ -127,7 +127,7 @@ export class Process {
       if (isWanted()) this.#fail();
     });
     child.on("exit", () => {
-      // The workers of a killed server would keep its port, and with it this pipe.
+      // If a server is killed, its workers keep running. They would keep its port and this pipe open.
       if (isWanted()) signalTree(child.pid!, "SIGTERM");
     });
     child.on("close", (code, signal) => {
@@ -142,7 +142,7 @@ export class Process {
     const { autoRestartMaxTries, autoRestartTryTimeout } = this.#options;
     if (this.#restartsInWindow >= (autoRestartMaxTries || 3)) {
       this.#logger.error("The program ends again and again and is not started any more.");
-      // The count stays: after the next start one more end is enough.
+      // Keep the count: after the next start, a single exit is enough to give up again.
       clearTimeout(this.#restartWindow);
       this.#restartWindow = undefined;
       this.#fail();
@@ -198,12 +198,12 @@ async function stopAll(): Promise<void> {
   await Promise.all([...liveProcesses].map((live) => live.stop()));
 }
 
-/** Nobody waits any more, but all get their signals. */
+/** Nothing can be awaited any more at this point, but all programs still get their signals. */
 function endAtExit(): void {
   void stopAll();
 }
 
 function endAtInterrupt(): void {
-  // Whoever else listens ends this process in an order of its own, and may ask the user first.
+  // If there is another SIGINT listener, it handles quitting itself, and may ask the user first.
   if (process.listenerCount("SIGINT") === 1) void stopAll().then(() => process.exit(130));
 }

@@ -14,7 +14,7 @@ export async function readUsage(pid: number): Promise<Usage> {
 
 function askSystem(pid: number): Promise<string> {
   if (process.platform !== "win32") {
-    // Otherwise the user's language may put a comma into the number.
+    // In some languages, the number would otherwise have a decimal comma.
     return execPromise("ps", ["-o", "pcpu=,rss=", "-p", String(pid)], { env: { ...process.env, LC_ALL: "C" } });
   }
   const script = `$p = Get-Process -Id ${pid}

@@ -1,7 +1,7 @@
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Services } from "./Services.ts";
 
-/** A factory and a singleton are built once, on their first read; a transient anew on every read. */
+/** A `factory` or `singleton` is created once, when it is first read. A `transient` is created on every read. */
 export type Entry<Service, Registry> =
   | { value: Service }
   | { factory: (services: Registry) => Service }
@@ -13,7 +13,7 @@ export type Entries<Registry> = { [Name in keyof Registry]: Entry<Registry[Name]
 const logger = orvelLogger.child({ thread: "main", class: "ServiceContainer" });
 
 export class ServiceContainer<Registry extends object = Services> {
-  /** Reading a member builds it, so a service can get its collaborators from here in its constructor or later. */
+  /** Reading a member creates the service, so a service can read its collaborators in its constructor or later. */
   readonly services = {} as Registry;
   readonly #entries: Entries<Registry>;
   readonly #built = new Map<keyof Registry, unknown>();
@@ -53,8 +53,8 @@ export class ServiceContainer<Registry extends object = Services> {
   }
 
   /**
-   * Lets all services that were built end their work, at the same time. One that fails or takes longer than the limit
-   * is named in the log and holds up nothing.
+   * Calls `onDestroy` on all services that were created, at the same time. If one fails or exceeds the time limit, it
+   * is logged and doesn't hold up the others.
    */
   async destroyAll(timeoutMs: number): Promise<void> {
     const unfinished = new Set<string>();

@@ -60,8 +60,8 @@ import type { WordpressAPIService } from "../../sites/wordpress/WordpressAPIServ
 import type { WpCliService } from "../../sites/wordpress/WpCliService.ts";
 
 /**
- * Everything that services and add-ons can ask for by name. Types only, so that knowing a collaborator never loads its
- * module. A service picks what it uses: `Pick<Services, "orvelLogger" | "userData">`.
+ * All services that other services and add-ons can use by name. This file only imports types, so using a service's type
+ * never loads its module. A service picks what it uses: `Pick<Services, "orvelLogger" | "userData">`.
  */
 export interface Services {
   addDirenv: typeof addDirenv;

@@ -7,8 +7,8 @@ export function setServiceContainer(container: ServiceContainer): void {
 }
 
 /**
- * For add-ons and for helpers that are no services. Stands apart from the container, which loads the services, so that
- * a service's module can load it too.
+ * For add-ons, and for helpers that aren't services. This is a separate file, so that a service's module can import it
+ * without loading all other services.
  */
 export function getServiceContainer(): ServiceContainer {
   if (!current) throw new Error("This process has no services, or none yet.");

@@ -11,7 +11,7 @@ import { SshService } from "./SshService.ts";
 const resourcesPath = join(import.meta.dirname, "../../../../extraResources");
 const userKeys = utils.generateKeyPairSync("ed25519");
 
-/** Starting a program takes long on a busy machine. */
+/** Starting a program can take long on a busy machine. */
 const patience = { timeout: 10_000 };
 
 let home: string;
@@ -20,13 +20,13 @@ let logged: string[];
 let ssh: SshService;
 let request: { username: string; host: string; sshKey: string; sshArgs: string[] };
 
-/** Lets in who has the user's key, and answers a command with what it knows of it. */
+/** Accepts clients with the user's key, and answers a command with the user's name and the command. */
 async function startServer(port = 0): Promise<number> {
   const { private: hostKey } = utils.generateKeyPairSync("ed25519");
   const userKey = utils.parseKey(userKeys.public) as ParsedKey;
   server = new Server({ hostKeys: [hostKey] }, (client) => {
     let user = "";
-    // A client that refuses this host breaks off.
+    // A client that rejects this host closes the connection.
     client.on("error", () => undefined);
     client.on("authentication", (context) => {
       user = context.username;
@@ -90,7 +90,7 @@ test("a user without the right key is refused", async () => {
 });
 
 test("a user name that looks like an option is none", async () => {
-  // As an option it would make the client tell its version, and succeed.
+  // As an option, it would make the client print its version and succeed.
   await expect(ssh.run({ ...request, username: "-V", command: "id" })).rejects.toThrow("code 255");
 });
 
@@ -99,6 +99,6 @@ test("no connection outlives the application", async () => {
   await expect.poll(() => logged.at(-1), patience).toContain("runs 'wait'");
   ssh.onDestroy();
   await expect(outcome).rejects.toThrow("aborted");
-  // It would wait for open connections.
+  // This would wait for open connections.
   await new Promise((resolve) => server.close(resolve));
 });

@@ -16,11 +16,11 @@ export interface SshRequest {
   sshKey?: string;
   sshArgs?: string[];
   command?: string;
-  /** A search path in its environment comes before the application's own, but behind the client that ships. */
+  /** A `PATH` in `env` is searched before the application's own, but after the folder of the bundled client. */
   spawnOptions?: SpawnOptions;
 }
 
-/** Runs commands on other machines, as the host's key and the user's allow it. */
+/** Runs commands on other machines. Both the host and the user have to prove who they are with their keys. */
 export class SshService {
   readonly #logger: Logger;
   readonly #end = new AbortController();
@@ -29,14 +29,14 @@ export class SshService {
     this.#logger = orvelLogger.child({ thread: "main", class: "SshService" });
   }
 
-  /** As the client writes paths. */
+  /** Returns the path in the form that the client uses. */
   getDefaultKnownHostsPath(): string {
     return osPath.maybeConvertToCygwinPath(join(findSshFolder(), "known_hosts"), false);
   }
 
-  /** Gives what the command prints. Fails when it ends with another code than 0, or the hosts don't trust each other. */
+  /** Returns the command's output. Fails if its exit code is not 0, or if the host's or the user's key is rejected. */
   async run(request: SshRequest): Promise<string> {
-    // Without a place for the keys of new hosts, the client would connect all the same and never notice another key.
+    // If the client can't store the keys of new hosts, it connects anyway and would never notice a changed key.
     await mkdir(findSshFolder(), { recursive: true, mode: 0o700 });
     const args = this.#listArguments(request);
     this.#logger.debug(`Running SSH with following args: ${args.map((arg) => `'${arg}'`).join(", ")}`);
@@ -57,7 +57,7 @@ export class SshService {
       this.#logger.silly(chunk);
     });
     client.stderr!.setEncoding("utf8").on("data", (chunk: string) => this.#logger.warn(chunk));
-    // A connection that stays open for later commands would keep the error output open too.
+    // Don't wait for the end of the error output: a connection that stays open for later commands keeps it open too.
     const [[code]] = await Promise.all([once(client, "exit") as Promise<[number | null]>, once(client.stdout!, "end")]);
     if (code !== 0) throw new Error(`ssh process existed with code ${code}`);
     return output;
@@ -75,23 +75,23 @@ export class SshService {
       "ControlPersist=30m",
       "ServerAliveInterval=60",
       "ServerAliveCountMax=120",
-      // The key of a new host is kept there, and a host with another key than the kept one refused.
+      // Store the key of a new host there, and reject a host whose key has changed.
       "StrictHostKeyChecking=accept-new",
       `UserKnownHostsFile="${this.getDefaultKnownHostsPath()}"`,
-      // It would ask for a password in the terminal from which the application was started, and wait there.
+      // Otherwise the client would ask for a password in the terminal from which the application was started, and wait.
       "BatchMode=yes",
     ];
     return [
-      // The user's own settings are for their own connections.
+      // Ignore the user's own SSH settings, which are meant for their own connections.
       "-F",
       "/dev/null",
       ...options.flatMap((option) => ["-o", option]),
       ...(sshKey ? ["-i", sshKey] : []),
       ...sshArgs,
-      // What follows is no option, whatever it looks like.
+      // Everything after this is not an option, even if it looks like one.
       "--",
       `${username}@${host}`,
-      // The gateways of hosts expect one word.
+      // The SSH gateways of the hosting platforms expect the command as one word.
       ...(command ? [`'${command.replaceAll("'", `'\\''`)}'`] : []),
     ];
   }
@@ -101,9 +101,9 @@ function findSshFolder(): string {
   return join(processContext.homePath!, ".ssh");
 }
 
-/** Holds `ssh` and `rsync`. */
+/** Returns the folder that contains `ssh` and `rsync`. */
 function findClientFolder(): string {
-  // The system's version 20 is macOS 11, below which the programs need libraries of their own.
+  // System version 20 is macOS 11. On older versions, the programs need their own libraries.
   const isOldMacOs = process.platform === "darwin" && Number.parseInt(release(), 10) < 20;
   return findResource("bin", "rsync", isOldMacOs ? "darwin10.15" : process.platform);
 }

@@ -17,7 +17,7 @@ interface Collaborators {
 }
 
 declare global {
-  /** Windows read the theme from it, too. */
+  /** Windows also read the theme from here. */
   var ThemeCop: ThemeCop | undefined;
 }
 
@@ -27,7 +27,7 @@ function isThemeName(name: string): name is ThemeName {
   return Object.hasOwn(themes, name);
 }
 
-/** Keeps the theme in force: the user's choice, which may be to follow the system. */
+/** Manages the current theme. The user chooses it, and may choose to follow the system. */
 export class ThemeCop {
   readonly themes = themes;
   readonly defaultTheme: ThemeChoice;
@@ -44,7 +44,7 @@ export class ThemeCop {
     this.defaultTheme = getDefaultThemeChoice(platform);
   }
 
-  /** Makes the one instance of the application, with its theme applied. */
+  /** Creates the application's only instance and applies the theme. */
   static start(collaborators: Collaborators): ThemeCop {
     const themeCop = new ThemeCop(collaborators);
     globalThis.ThemeCop = themeCop;
@@ -58,7 +58,7 @@ export class ThemeCop {
     return globalThis.ThemeCop;
   }
 
-  /** Brings the theme in line with the stored choice and tells everyone when that changes it. */
+  /** Applies the stored choice. If this changes the theme, all windows and services are notified. */
   determineAndApplyTheme(): void {
     let choice = this.#readSetting().themeName;
     if (!isThemeName(choice)) {
@@ -74,7 +74,7 @@ export class ThemeCop {
     this.#collaborators.sendIPCEvent("osThemeChange", name, this.lastThemeName);
   }
 
-  /** To be called whenever the stored choice has changed. */
+  /** Call this whenever the stored choice has changed. */
   onSettingsThemeChange(): void {
     this.determineAndApplyTheme();
   }
@@ -89,7 +89,7 @@ export class ThemeCop {
     this.setTheme(this.defaultTheme);
   }
 
-  /** What following the system means now. Only macOS is followed. */
+  /** Returns the theme that "auto" means at the moment. Only macOS has a system theme that we follow. */
   determineAutoTheme(): ThemeName {
     return this.#isMacOs && this.#collaborators.theme.isDark() ? "theme--dark" : "theme--light";
   }

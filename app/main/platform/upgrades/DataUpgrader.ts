@@ -3,7 +3,7 @@ import type { Services } from "../serviceContainer/Services.ts";
 
 type Collaborators = Pick<Services, "userData" | "siteData">;
 
-/** Brings records of earlier versions into their present form, at every start. */
+/** Converts records of earlier versions to the current format. Runs at every start. */
 export class DataUpgrader {
   readonly #services: Collaborators;
 
@@ -17,7 +17,7 @@ export class DataUpgrader {
     this.#services.siteData.reformatSites();
   }
 
-  /** Earlier versions kept one administrator for all new sites, with the password. */
+  /** Earlier versions stored an administrator for all new sites, including the password. */
   #forgetAdministrator(): void {
     const { userData } = this.#services;
     const recordName = getSettingsRecordName("new-site-defaults");
@@ -27,7 +27,7 @@ export class DataUpgrader {
     userData.set(recordName, defaults);
   }
 
-  /** Earlier versions made one site at a time, and the last start may have been one of theirs. */
+  /** Earlier versions created only one site at a time. The user may have run one of these versions last. */
   #takeOverUnfinishedSite(): void {
     const { userData } = this.#services;
     const unfinished = userData.get<{ id: string; places: string[] }>("unfinished-site");

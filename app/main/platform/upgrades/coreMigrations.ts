@@ -9,7 +9,7 @@ import { UserData } from "../app/UserData.ts";
 
 export type Migrations = FilterHooks["migrations"][0];
 
-/** What it once did is gone; the number stays taken. */
+/** For migrations that no longer do anything. Their numbers must not be used again. */
 const retired = (): void => {};
 
 function encryptCredentials(): void {
@@ -21,7 +21,7 @@ function encryptCredentials(): void {
   if (existsSync(path)) renameSync(path, UserData.getPath("tarnwell-api"));
 }
 
-/** The application's own, in the order of their numbers. When one fails, all run again: twice must do no harm. */
+/** The application's migrations, in order. If one fails, all run again, so running one twice must do no harm. */
 export const coreMigrations: Migrations = {
   0: { label: "Show Dezor Oziz preference banner", migrate: retired },
   1: { label: "Show Orvel accounts welcome screen", migrate: retired },

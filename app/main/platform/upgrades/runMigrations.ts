@@ -7,8 +7,8 @@ import { coreMigrations } from "./coreMigrations.ts";
 const logger = orvelLogger.child({ thread: "main", class: "runMigrations" });
 
 /**
- * Runs what has not run yet on this installation: the application's own migrations, then those of add-ons. When one
- * fails, so does this, and the next start runs them all again.
+ * Runs all migrations that have not run yet on this installation: first the application's own, then those of add-ons.
+ * If one fails, this throws, and the next start runs all of them again.
  */
 export function runMigrations(): void {
   const addonMigrations = HooksMain.applyFilters("migrations", {});
@@ -17,7 +17,7 @@ export function runMigrations(): void {
   }
 
   const { ranMigrations } = UserData.get<{ ranMigrations: string[] }>(MIGRATIONS, { ranMigrations: [] });
-  // Members with a number as their name come first, in the order of the numbers.
+  // JavaScript lists numeric keys first, in ascending order.
   for (const [id, migration] of Object.entries({ ...coreMigrations, ...addonMigrations })) {
     if (ranMigrations.includes(id)) continue;
     logger.info(`Running the migration "${migration.label}"`, { id });

@@ -4,7 +4,7 @@ import { ThemeCop } from "../theme/ThemeCop.ts";
 
 type Collaborators = Pick<Services, "desktopShell">;
 
-/** The small window that names version, terms and the software that the application uses. There is one at most. */
+/** The small window with the version, the terms and the list of third-party software. Only one can be open. */
 export class AboutWindow {
   readonly #services: Collaborators;
   #window: ShellWindow | null = null;

@@ -86,7 +86,7 @@ export class AppMenu {
   }
 }
 
-/** Records which of its items a user chooses. */
+/** Records clicks on the items of a menu in usage analytics. */
 function trackClicks(menu: MenuItem): MenuItem {
   const track = (item: MenuItem): MenuItem => ({
     ...item,

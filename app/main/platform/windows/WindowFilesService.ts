@@ -8,7 +8,7 @@ import type { SiteFolderState } from "../../../shared/types/SiteFolderState.ts";
 
 type Collaborators = Pick<Services, "addIpcAsyncListener">;
 
-/** Looks at files for windows, which can't. */
+/** Reads files for windows, which have no access to them. */
 export class WindowFilesService {
   readonly #services: Collaborators;
 

@@ -1,8 +1,8 @@
 import type { ChildProcess } from "node:child_process";
 
 /**
- * Gives a function that asks the child process by message: {`name`, `payload`}. The child answers in the same form
- * under the same name; calls of one name that overlap all get the first answer.
+ * Returns a function that sends a request {`name`, `payload`} to the child process and waits for the answer. The child
+ * answers in the same form with the same name. If calls with the same name overlap, all of them get the first answer.
  */
 export function childProcessMessagePromiseFactory(child: ChildProcess) {
   return async <Answer = unknown>(name: string, payload?: unknown): Promise<Answer> => {

@@ -9,7 +9,7 @@ import { openProfileJunction } from "../../../node/openProfileJunction.ts";
 import { workerAppState } from "./workerAppState.ts";
 import { workerShellStub } from "./workerShellStub.ts";
 
-// Runs in every worker before its own script, so that whatever the script loads finds the process ready.
+// Runs in every worker before its own script, so that the process is set up when the script loads its modules.
 
 const extras = JSON.parse(process.env.workerProcessExtras!) as ProcessContext & { appStatePath: string };
 const { appStatePath, ...context } = extras;
@@ -20,12 +20,12 @@ setProfileJunction(openProfileJunction());
 moduleResolutionMain(context.shellPaths.appPath);
 setServiceContainer({ services: { desktopShell: workerShellStub } } as unknown as ServiceContainer);
 
-// Without the application nobody takes the result, nor undoes what is half done. One that the application lets go on
-// purpose loses the connection too, but not its parent.
+// If the application has ended, exit: nobody would use the result or clean up unfinished work. If the application only
+// disconnects on purpose, the parent process is still there and the worker continues.
 const parentPid = process.ppid;
 process.once("disconnect", () => {
   setTimeout(() => {
-    // Windows leaves the old number, other systems give another parent.
+    // When the parent has ended, Windows keeps the old parent id, and other systems assign another parent.
     if (process.ppid !== parentPid || !isRunning(parentPid)) process.exit(1);
   }, 200).unref();
 });

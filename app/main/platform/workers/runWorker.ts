@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { workerFork } from "./workerFork.ts";
 
-/** Gives a worker its job and waits for the result. Fails when the worker ends without one. */
+/** Starts a worker, sends it the job and waits for the result. Fails if the worker ends without a result. */
 export async function runWorker<Result>(scriptPath: string, job: object): Promise<Result> {
   const name = basename(scriptPath);
   const worker = workerFork(scriptPath);
@@ -9,7 +9,7 @@ export async function runWorker<Result>(scriptPath: string, job: object): Promis
   const { promise, resolve, reject } = Promise.withResolvers<Result>();
   worker.once("done", resolve);
   worker.once("error", reject);
-  // Unlike `exit`, it comes after the last message.
+  // Unlike `exit`, this event always comes after the last message.
   worker.once("close", (code, signal) => {
     reject(new Error(`The worker ${name} ended without a result (${signal ?? `code ${code}`}).`));
   });

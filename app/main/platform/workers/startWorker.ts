@@ -3,8 +3,8 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { WorkerMessage } from "./workerFork.ts";
 
 /**
- * What a worker's script calls: does the one job that the main process sends, answers with the result and ends the
- * process, with code 1 on failure.
+ * A worker's script calls this function. It runs the one job that the main process sends, sends back the result and
+ * ends the process, with exit code 1 on failure.
  */
 export function startWorker<Job>(name: string, work: (job: Job, logger: Logger) => unknown): void {
   const logger = orvelLogger.child({ thread: "worker", worker: name });
@@ -20,7 +20,7 @@ export function startWorker<Job>(name: string, work: (job: Job, logger: Logger) 
 
 async function finish(work: () => unknown): Promise<void> {
   const result = await work();
-  // Ending at once would lose the answer.
+  // Wait until the answer was sent. Exiting at once would lose it.
   await new Promise((resolve) => process.send!({ result } satisfies WorkerMessage, resolve));
   process.exit(0);
 }

@@ -1,4 +1,4 @@
 import type { AppState } from "../../../shared/types/AppState.ts";
 
-/** In a worker, what the main process knew when it started the worker. Empty in the main process itself. */
+/** In a worker: the application state from the time when the worker was started. In the main process: empty. */
 export const workerAppState: Partial<AppState> = {};

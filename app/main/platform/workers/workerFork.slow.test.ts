@@ -124,12 +124,12 @@ test.runIf(process.platform === "linux").each([
 ])("a worker at work %s", async (_what, way, isLeft) => {
   const application = fork(fileURLToPath(new URL("testing/parent.ts", import.meta.url)), [folder, way]);
   const [pid] = (await once(application, "message")) as [number];
-  // The worker comes up meanwhile.
+  // The worker starts in the meantime.
   await delay(1000);
   application.kill("SIGKILL");
   await once(application, "exit");
   await delay(500);
-  // Of one that has ended the system may keep the number, but no command line.
+  // A process that has ended may still be in the process list, but it has no command line.
   const commandLine = `/proc/${pid}/cmdline`;
   const isRunning = existsSync(commandLine) && readFileSync(commandLine, "utf8") !== "";
   if (isRunning) process.kill(pid, "SIGKILL");

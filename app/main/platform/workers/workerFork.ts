@@ -10,11 +10,11 @@ import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts"
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { showNotification } from "../messages/showNotification.ts";
 
-/** What the main process acts on. A worker may send other members too. */
+/** The members that the main process handles. A worker may also send others. */
 export interface WorkerMessage {
   siteID?: string;
   siteMessage?: SiteMessage | string;
-  /** `click` is a web address that a click opens. */
+  /** `click` is a web address that opens when the user clicks the notification. */
   notify?: { title: string; body: string; click?: string };
   result?: unknown;
 }
@@ -22,11 +22,11 @@ export interface WorkerMessage {
 const logger = orvelLogger.child({ thread: "main", class: "workerFork" });
 
 /**
- * Runs a script in a process of its own, with the application's context and modules. The worker waits for its job
- * (`send`) and emits `done` with its result. Undefined when it can't be started, which is logged.
+ * Runs a script in its own process, with the application's context and modules. The worker waits for its job (`send`)
+ * and emits `done` with the result. If the worker can't be started, this logs the error and returns undefined.
  */
 export function workerFork(scriptPath: string, environment: Record<string, string> = {}): ChildProcess | undefined {
-  // The state can be larger than what the system allows in a variable.
+  // Pass the state in a file, because it can be too large for an environment variable.
   const appStatePath = join(tmpdir(), `orvel-${randomUUID()}.json`);
   const removeAppState = () => rmSync(appStatePath, { force: true });
   try {

@@ -1,15 +1,15 @@
 import { basename, sep } from "node:path";
 import type { RunningProcess } from "./listProcesses.ts";
 
-/** Programs of the system that may serve our sites, known by the configuration that they were given. */
+/** Servers installed on the system. If one serves our sites, its command line contains our configuration's path. */
 const servers = /^(nginx|httpd|apache2|mysqld|mariadbd|php-fpm)/;
-/** Programs that run what their first argument names. */
+/** Programs that run the script in their first argument. */
 const interpreters = /^((node|php|python|perl|sh|bash|dash)[\d.]*|ld-linux.*)$/;
 
 /**
- * The processes that serve sites out of the given folders, with all that they have started. None that is younger than
- * the asking process counts, nor one that it descends from. Naming a folder is not enough: an editor that has a file of
- * a site open is none of ours, and neither is what somebody runs with a site's PHP in a terminal.
+ * Returns the processes that serve sites from the given folders, and everything that they have started. Ignores
+ * processes that are newer than the asking process, and its own ancestors. It is not enough that a command line
+ * contains one of the folders: an editor may have a site's file open, and a user may run a site's PHP in a terminal.
  */
 export function findStrayProcesses(
   processes: RunningProcess[],
@@ -24,14 +24,14 @@ export function findStrayProcesses(
     line.add(each);
   }
 
-  // Systems count in steps: a server that was started just before may show the same time.
+  // Start times are rounded, so a server that was started just before us may have the same time.
   const isOurs = (each: RunningProcess) =>
     each.startedAt <= asking.startedAt && !each.isInTerminal && runsFrom(serviceFolders, each);
   const strays = new Set(processes.filter((each) => !line.has(each) && isOurs(each)));
-  // The loop also comes to those that it adds.
+  // The loop also visits the processes that are added to the set here.
   for (const stray of strays) {
     for (const each of processes) {
-      // An older process can't be a child: its parent's id has been given away again.
+      // A process that is older than its parent is not really its child: the parent's id was reused.
       if (each.parentPid === stray.pid && each.startedAt >= stray.startedAt && !line.has(each)) strays.add(each);
     }
   }

@@ -4,11 +4,11 @@ import { execPromise } from "../../../../node/commands/execPromise.ts";
 export interface RunningProcess {
   pid: number;
   parentPid: number;
-  /** Later is more; the unit is the system's own. Together with the id it tells a process from any other. */
+  /** Larger for later starts; the unit depends on the system. Together with the id, this identifies a process. */
   startedAt: number;
-  /** Windows does not tell. */
+  /** Unknown on Windows. */
   isInTerminal?: boolean;
-  /** The full path, where the system tells it. */
+  /** The full path, or empty if the system doesn't tell. */
   executable: string;
   commandLine: string;
 }
@@ -26,16 +26,16 @@ async function readProcFolder(): Promise<RunningProcess[]> {
   return processes.filter((each) => each !== undefined);
 }
 
-/** Undefined when the process has ended by now. */
+/** Returns undefined if the process has ended in the meantime. */
 async function readProcess(pid: number): Promise<RunningProcess | undefined> {
   try {
     const [status, words, executable] = await Promise.all([
       readFile(`/proc/${pid}/stat`, "utf8"),
       readFile(`/proc/${pid}/cmdline`, "utf8"),
-      // Hidden for the processes of others, and for programs with special rights such as the router's server.
+      // Not readable for other users' processes, and for programs with special rights such as the router's server.
       readlink(`/proc/${pid}/exe`).catch(() => ""),
     ]);
-    // The second field is a name in brackets, which can hold anything.
+    // The second field is a name in brackets, which can contain anything, even brackets.
     const fields = status.slice(status.lastIndexOf(")") + 2).split(" ");
     return {
       pid,

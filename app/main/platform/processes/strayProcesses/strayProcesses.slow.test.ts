@@ -20,7 +20,7 @@ let server: string;
 let started: ChildProcess[];
 
 async function start(program: string, ...args: string[]): Promise<ChildProcess> {
-  // As servers are: apart from the terminal in which these tests may run.
+  // Like real servers, the program must not belong to the terminal in which these tests may run.
   const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"], detached: true });
   started.push(child);
   await once(child, "spawn");
@@ -44,7 +44,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A server that tells when it is asked to end, and leaves a file when it has done so. */
+/** A server that prints a line when it is asked to exit, and creates a file just before it exits. */
 async function startSlow(endMs: number): Promise<ChildProcess> {
   const script = join(folder, "vuzereror-services", `slow-${endMs}.sh`);
   writeFileSync(

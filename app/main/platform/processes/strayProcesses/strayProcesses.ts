@@ -14,8 +14,8 @@ const logger = orvelLogger.child({ thread: "main", class: "strayProcesses" });
 let end: Promise<void> | undefined;
 
 /**
- * Done when nothing runs any more that an earlier run has left behind, for example after a crash. Until then its databases
- * write to the data of their sites. Whoever asks first has it ended. Never fails.
+ * Ends the servers that an earlier run has left behind, for example after a crash, and resolves when they are gone.
+ * Until then, their databases still write to the sites' data. Only the first call does the work. Never rejects.
  */
 export function waitForStrayProcesses(): Promise<void> {
   return (end ??= findAndEnd());
@@ -33,7 +33,7 @@ async function findAndEnd(): Promise<void> {
   }
 }
 
-/** Ends the servers of all sites, in a process that outlives this one: some need a while. */
+/** Ends the servers of all sites. Some need a while, so a separate process does this after the application's end. */
 export function endServicesAtQuit(): void {
   const script = fileURLToPath(new URL("endServices.ts", import.meta.url));
   spawn(process.execPath, [script, ...serviceFolders()], { detached: true, stdio: "ignore", windowsHide: true })
@@ -41,7 +41,7 @@ export function endServicesAtQuit(): void {
     .unref();
 }
 
-/** Where service packages and the configuration of sites lie, in every form in which a process may name them. */
+/** Returns the folders of service packages and site configurations, in all forms that command lines may contain. */
 function serviceFolders(): string[] {
   const { userDataPath } = processContext.shellPaths!;
   const paths = new Set([userDataPath, realpathSync(userDataPath), getSafePath(userDataPath)]);

@@ -5,7 +5,7 @@ import { createServiceContainer } from "../../../start/createServiceContainer.ts
 import type { Env } from "../../env.ts";
 import { workerFork } from "../workerFork.ts";
 
-// An application with one worker, whose id it tells. With "leave" it lets go of it.
+// An application with one worker, which reports the worker's process id. With "leave", it disconnects.
 const [userDataPath = "", way] = process.argv.slice(2);
 const appPath = fileURLToPath(new URL("../../../..", import.meta.url));
 processContext.shellPaths = { appPath, resourcesPath: userDataPath, userDataPath };

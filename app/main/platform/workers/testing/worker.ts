@@ -4,7 +4,7 @@ import { processContext } from "../../../../shared/processContext.ts";
 import { startWorker } from "../startWorker.ts";
 import { workerAppState } from "../workerAppState.ts";
 
-/** Answers, or does what the test asks for. */
+/** Does what the test's job says, then answers with details about its process. */
 startWorker(
   "testWorker",
   async (job: { fail?: string; exit?: number; messages?: object[]; loadAddon?: string; waitMs?: number }) => {
