@@ -9,7 +9,7 @@ import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { openProfileJunction } from "../../node/openProfileJunction.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
-import { endServicesAtQuit, waitForStrayProcesses } from "../platform/processes/strayProcesses/strayProcesses.ts";
+import { endServicesAtQuit, waitForStrayProcesses } from "../sites/siteProcesses/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../platform/app/repairRecords.ts";
 import { identifyDevice } from "../platform/analytics/identifyDevice.ts";
 import { trackAppOpen } from "./trackAppOpen.ts";

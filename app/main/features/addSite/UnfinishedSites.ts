@@ -1,6 +1,6 @@
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { waitForStrayProcesses } from "../../platform/processes/strayProcesses/strayProcesses.ts";
+import { waitForStrayProcesses } from "../../sites/siteProcesses/strayProcesses/strayProcesses.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { listMissingPlaces } from "../../sites/siteProvisioner/listMissingPlaces.ts";
 

@@ -71,7 +71,9 @@ test("nothing of a link's query reaches the log, whatever goes wrong", async () 
     /code=/,
     async (url, _parsedUrl, query) => {
       await Promise.resolve();
-      throw Object.assign(new Error(`The code ${query.get("code")} of ${url} is too old`), { input: url });
+      const [encodedCode] = /open[^&]*/.exec(url)!;
+      const message = `The code ${query.get("code")} (${encodedCode}) of ${url} is too old`;
+      throw Object.assign(new Error(message), { input: url });
     },
     "Signs in",
   );

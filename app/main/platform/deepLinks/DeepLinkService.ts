@@ -94,6 +94,7 @@ function toExpression(pattern: string): RegExp {
 function describeFailure(error: unknown, { search, searchParams }: URL): string {
   const description = error instanceof Error ? (error.stack ?? error.message) : String(error);
   // Shorter values are not secrets, and they occur inside many other words.
-  const secrets = [search, ...searchParams.values()].filter((text) => text.length >= 8);
+  const encodedValues = Array.from(search.matchAll(/=([^&]+)/g), ([, value]) => value!);
+  const secrets = [search, ...encodedValues, ...searchParams.values()].filter((text) => text.length >= 8);
   return secrets.reduce((text, secret) => text.replaceAll(secret, "[REDACTED]"), description);
 }

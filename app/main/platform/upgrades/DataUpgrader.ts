@@ -32,7 +32,8 @@ export class DataUpgrader {
     const { userData } = this.#services;
     const unfinished = userData.get<{ id: string; places: string[] }>("unfinished-site");
     if (!unfinished) return;
-    userData.set("unfinished-sites", { [unfinished.id]: unfinished.places });
+    const others = userData.get<object>("unfinished-sites", {});
+    userData.set("unfinished-sites", { ...others, [unfinished.id]: unfinished.places });
     userData.remove("unfinished-site");
   }
 }

@@ -7,7 +7,7 @@ import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorSe
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
-import { waitForStrayProcesses } from "../../platform/processes/strayProcesses/strayProcesses.ts";
+import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
