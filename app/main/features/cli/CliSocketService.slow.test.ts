@@ -123,7 +123,7 @@ test("start and stop reach the sites for which that makes sense; the others are 
 
 test("of a program that fails, a client reads its reason and not its command line", async () => {
   host.change = () => execPromise("/bin/sh", ["-c", "echo 'Error: No port.' >&2; exit 1 # secret"]);
-  expect(await ask("start", ["Shop"])).toEqual({ ok: false, error: "Error: No port." });
+  expect(await ask("start", ["Shop"])).toEqual({ ok: false, error: "No port." });
 });
 
 test("usage events tell what ran and how it ended, but nothing that the user has typed", async () => {
