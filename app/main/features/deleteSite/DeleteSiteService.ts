@@ -18,7 +18,7 @@ import { findSite } from "../../sites/registry/findSite.ts";
 import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.ts";
 import { findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
 import { serviceDownloadsQueue } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
-import { runOnlyDatabase } from "./runOnlyDatabase.ts";
+import { runOnlyDatabase } from "../../sites/siteDatabase/runOnlyDatabase.ts";
 
 type Collaborators = Pick<
   Services,

@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Site } from "../../../shared/models/Site.ts";
-import { waitForStrayProcesses } from "../../sites/siteProcesses/strayProcesses/strayProcesses.ts";
+import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
