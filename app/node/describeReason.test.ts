@@ -22,5 +22,6 @@ test.each([
 test.each([
   [new Error("no room", { cause: new Error("ENOSPC") }), "no room"],
   ["no room", "no room"],
+  [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],
 ])("%o reads as %s", (thrown, reason) => expect(describeReason(thrown)).toBe(reason));

@@ -110,6 +110,17 @@ test.each([
   expect([listSites(), existsSync(site.longPath)]).toEqual([[], !trashFiles]);
 });
 
+test("a site whose deletion is interrupted by the quit stays, with its database", async () => {
+  const { paths } = addRunningSite("shop");
+  dump.mockImplementation(async () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The server has gone away.");
+  });
+  await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
+  expect([listSites(), existsSync(findDataFolder({ paths } as Site))]).toEqual([["shop"], true]);
+  expect([fixture.trashed, fixture.errors]).toEqual([[], []]);
+});
+
 test("without a trash, what can't be dumped keeps its site", async () => {
   const { paths } = addRunningSite("shop");
   dump.mockRejectedValue(new Error("A table is damaged."));

@@ -137,6 +137,8 @@ export class DeleteSiteService {
     } catch (error) {
       // Whoever keeps the files counts on the dump among them, and can make room for it.
       if (isRunning && !trashFiles) throw error;
+      // The quit has ended the database, which is fine. The site stays, and people can delete it again.
+      if (globalThis.quitFlags.willQuitApp) throw error;
       // Nobody should have to keep a site because its database is broken.
       await desktopShell.desktop.trashItem(runData);
       errorHandler.tell({

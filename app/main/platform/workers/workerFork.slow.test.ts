@@ -118,22 +118,28 @@ test("without a place for the state there is no worker", async () => {
   await expect(runWorker(scriptPath, {})).rejects.toThrow("could not be started");
 });
 
+/** A process that has ended may still be in the process list, but it has no command line. */
+function isRunning(pid: number): boolean {
+  const commandLine = `/proc/${pid}/cmdline`;
+  return existsSync(commandLine) && readFileSync(commandLine, "utf8") !== "";
+}
+
 test.runIf(process.platform === "linux").each([
-  ["ends with the application", "", false],
-  ["goes on when the application has let go of it", "leave", true],
-])("a worker at work %s", async (_what, way, isLeft) => {
+  ["at work", false],
+  ["starting", false],
+  ["leave", true],
+])("a worker ends with the application, unless that has let go of it: %s", async (way, isLeft) => {
   const application = fork(fileURLToPath(new URL("testing/parent.ts", import.meta.url)), [folder, way]);
   const [pid] = (await once(application, "message")) as [number];
-  // The worker starts in the meantime.
-  await delay(1000);
+  // The application goes on for a while after it has let go.
+  if (isLeft) await delay(500);
   application.kill("SIGKILL");
   await once(application, "exit");
-  await delay(500);
-  // A process that has ended may still be in the process list, but it has no command line.
-  const commandLine = `/proc/${pid}/cmdline`;
-  const isRunning = existsSync(commandLine) && readFileSync(commandLine, "utf8") !== "";
-  if (isRunning) process.kill(pid, "SIGKILL");
-  expect(isRunning).toBe(isLeft);
+  // A worker that is to end may still be starting. The other one gets the time in which it could end by mistake.
+  for (let waitedMs = 0; isRunning(pid) && waitedMs < (isLeft ? 500 : 10_000); waitedMs += 50) await delay(50);
+  const isStillRunning = isRunning(pid);
+  if (isStillRunning) process.kill(pid, "SIGKILL");
+  expect(isStillRunning).toBe(isLeft);
 });
 
 test("a child process answers by name, and its end is an answer too", async () => {

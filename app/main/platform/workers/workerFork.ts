@@ -42,7 +42,7 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
         UI_AUTOMATION_USER_DATA_DIR,
         PROCESSOR_ARCHITECTURE,
         PROCESSOR_ARCHITEW6432,
-        workerProcessExtras: JSON.stringify({ ...processContext, appStatePath }),
+        workerProcessExtras: JSON.stringify({ ...processContext, appStatePath, parentPid: process.pid }),
         ...environment,
       },
       stdio: ["ignore", "inherit", "inherit", "ipc"],
