@@ -25,9 +25,9 @@ import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
 import { ProductDrawer } from "./ProductDrawer.tsx";
 import { SelectSite } from "./SelectSite.tsx";
-import { SitePage } from "./SitePage.tsx";
-import { SitesInCache } from "./SitesInCache.tsx";
-import { SitesSidebar } from "./SitesSidebar.tsx";
+import { SitePage } from "../sitePage/SitePage.tsx";
+import { SitesInCache } from "../sitesSidebar/SitesInCache.tsx";
+import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
 
 /** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;

@@ -7,7 +7,7 @@ import { PlayIcon, StopIcon, WarningIcon } from "../_components/icons/icons.tsx"
 import { SpinnerIcon } from "../_components/icons/SpinnerIcon.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import type { SiteStore } from "../_stores/SiteStore.ts";
-import { getSiteStatusClass } from "./getSiteStatusClass.ts";
+import { getSiteStatusClass } from "../_helpers/getSiteStatusClass.ts";
 import styles from "./SiteRow.module.css";
 
 interface SiteRowProps {

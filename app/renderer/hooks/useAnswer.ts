@@ -1,0 +1,41 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+
+interface Answer<Value> {
+  value?: Value;
+  error?: unknown;
+}
+
+/**
+ * Asks for something that takes time, such as a version that only a program can tell. `key` says what the answer
+ * depends on, for example the site's id. When it changes, the old answer is gone at once and a new one is asked for. An
+ * answer that arrives late, for an earlier key or an earlier request, is ignored.
+ */
+export function useAnswer<Value>(key: string, ask: () => Promise<Value>): Answer<Value> & { askAgain: () => void } {
+  const [answer, setAnswer] = useState<Answer<Value> & { key: string }>();
+  const latestAsk = useRef(ask);
+  const latestRequest = useRef(0);
+  useEffect(() => {
+    latestAsk.current = ask;
+  });
+
+  const askAgain = useCallback(() => {
+    const request = ++latestRequest.current;
+    const keep = (received: Answer<Value>) => {
+      if (request === latestRequest.current) setAnswer({ ...received, key });
+    };
+    latestAsk.current().then(
+      (value) => keep({ value }),
+      (error: unknown) => keep({ error }),
+    );
+  }, [key]);
+
+  useEffect(() => {
+    askAgain();
+    return () => {
+      latestRequest.current++;
+    };
+  }, [askAgain]);
+
+  const { value, error } = answer?.key === key ? answer : ({} as Answer<Value>);
+  return { value, error, askAgain };
+}
