@@ -29,12 +29,7 @@ export function useAnswer<Value>(key: string, ask: () => Promise<Value>): Answer
     );
   }, [key]);
 
-  useEffect(() => {
-    askAgain();
-    return () => {
-      latestRequest.current++;
-    };
-  }, [askAgain]);
+  useEffect(askAgain, [askAgain]);
 
   const { value, error } = answer?.key === key ? answer : ({} as Answer<Value>);
   return { value, error, askAgain };
