@@ -12,6 +12,16 @@ if ( isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] ) && ! orvel_is_own_h
 	exit( 'This site has another domain.' );
 }
 
+// Until the site's domain leads here, people open its own port, and its links have to lead there too.
+if ( orvel_is_opened_by_port() ) {
+	foreach ( array( 'option_home', 'option_siteurl' ) as $filter ) {
+		$GLOBALS['wp_filter'][ $filter ][99][] = array(
+			'function'      => 'orvel_lead_to_port',
+			'accepted_args' => 1,
+		);
+	}
+}
+
 if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 	$GLOBALS['wp_filter']['init'][0][] = array(
 		'function'      => 'orvel_log_in',
@@ -40,6 +50,16 @@ function orvel_is_own_host( $host ) {
 		}
 	}
 	return false;
+}
+
+function orvel_is_opened_by_port() {
+	return isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] )
+		&& ! isset( $_SERVER['HTTP_X_FORWARDED_FOR'] )
+		&& in_array( $_SERVER['HTTP_HOST'], array( "localhost:{$_SERVER['SERVER_PORT']}", "127.0.0.1:{$_SERVER['SERVER_PORT']}" ), true );
+}
+
+function orvel_lead_to_port( $address ) {
+	return preg_replace( '~^https?://[^/]+~i', "http://{$_SERVER['HTTP_HOST']}", $address );
 }
 
 function orvel_log_in() {

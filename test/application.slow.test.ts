@@ -1,7 +1,9 @@
 import { readFile, writeFile, mkdir } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
@@ -30,6 +32,15 @@ async function pretendRunningSite(orvel: Orvel, page: Page): Promise<void> {
   }, site.id);
 }
 
+async function changeTheme(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    window.desktopShell
+      .remote<{ set(name: string, data: object): void }>("UserData")
+      .set("settings-theme-appearance", { themeName: "theme--dark" });
+    window.desktopShell.remote<{ onSettingsThemeChange(): void }>("ThemeCop").onSettingsThemeChange();
+  });
+}
+
 test("the first start shows where to begin, and the next one keeps the machine's identity", async () => {
   await using first = await Orvel.start();
   const page = await openPage(first);
@@ -50,15 +61,25 @@ test("windows follow the theme, at their start and when it changes", async () =>
   const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
   expect(await background()).toBe("rgb(255, 255, 255)");
 
-  await page.evaluate(() => {
-    window.desktopShell
-      .remote<{ set(name: string, data: object): void }>("UserData")
-      .set("settings-theme-appearance", { themeName: "theme--dark" });
-    window.desktopShell.remote<{ onSettingsThemeChange(): void }>("ThemeCop").onSettingsThemeChange();
-  });
+  await changeTheme(page);
   await expect.poll(background).toBe("rgb(38, 39, 39)");
   await page.reload();
   expect(await background()).toBe("rgb(38, 39, 39)");
+});
+
+test("the About window follows the theme, and ends with the main window", async () => {
+  await using orvel = await Orvel.start();
+  const page = await browser.newPage();
+  const address = await orvel.nextWindow();
+  await answerConsent(orvel);
+  await page.goto(address);
+  await page.getByRole("menuitem", { name: "Orvel", exact: true }).click();
+  await page.getByRole("menuitem", { name: "About Orvel" }).click();
+  const about = await openPage(orvel);
+  await changeTheme(page);
+  await expect.poll(() => about.evaluate(() => document.documentElement.className)).toContain("Theme__Dark");
+  await page.close();
+  expect(await orvel.ended()).toBe(0);
 });
 
 test("a second start ends at once and brings the first one to the front", async () => {
@@ -113,6 +134,9 @@ test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, wit
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);
   await pretendRunningSite(orvel, page);
+  orvel.process.kill(signal);
+  // Who signals a whole process group reaches the application a second time, through its parent.
+  await delay(50);
   orvel.process.kill(signal);
   expect(await orvel.ended()).toBe(0);
   expect(await orvel.acts()).toEqual([]);

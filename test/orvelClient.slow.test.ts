@@ -24,6 +24,7 @@ beforeAll(() => {
     return () => events.off(channel, listener);
   };
   vi.stubGlobal("window", { desktopShell: { on } });
+  vi.stubGlobal("reportError", vi.fn());
   connectBroadcast({
     toWindow: (channel, args) => events.emit(channel, {}, ...(JSON.parse(args) as unknown[])),
     toMainProcess: () => {},

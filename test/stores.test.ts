@@ -23,6 +23,7 @@ const record = (id: string, members: Partial<SiteJSON> = {}): SiteJSON => ({
 });
 
 let stores: typeof RootStoreModule;
+const updateSite = vi.fn<(siteId: string, changes: Partial<SiteJSON>) => void>();
 
 /** Joins a window and the main process: what one of them sends reaches the other's listeners. */
 beforeAll(async () => {
@@ -30,7 +31,11 @@ beforeAll(async () => {
   const events = new EventEmitter();
   const reply = (channel: string, ...args: unknown[]) => events.emit(channel, {}, ...args);
   const desktopShell = {
-    context: { sites: { shop: record("shop"), blog: record("blog") } },
+    remote: () => ({ updateSite }),
+    context: {
+      sites: { shop: record("shop"), blog: record("blog") },
+      newSiteDefaults: { adminEmail: "ann@example.test", siteLanguage: "de_DE", sitesPath: "~/Sites", tld: ".test" },
+    },
     on: (channel: string, listener: () => void) => {
       events.on(channel, listener);
       return () => events.off(channel, listener);
@@ -39,6 +44,7 @@ beforeAll(async () => {
   };
   vi.stubGlobal("window", Object.assign(new EventTarget(), { desktopShell }));
   vi.stubGlobal("navigator", { onLine: true });
+  vi.stubGlobal("reportError", (error: unknown) => console.error(error));
   connectBroadcast({
     toWindow: (channel, args) => reply(channel, ...(JSON.parse(args) as unknown[])),
     toMainProcess: (channel, args) => messages.emitJson(channel, args),
@@ -76,6 +82,28 @@ test("what a window has changed in a site lasts until the registry tells otherwi
   $sites.getSiteStoreBySiteId("shop")!.siteData.hostConnections = null;
   sendIPCEvent("refreshSites", { shop });
   expect($sites.getSiteStoreBySiteId("shop")!.siteData.hostConnections).toEqual([{ hostId: "vel" }]);
+});
+
+test("a site's connection is replaced as a whole, and stored only on request", () => {
+  sendIPCEvent("refreshSites", { shop: record("shop") });
+  const shop = stores.$root.$sites.getSiteStoreBySiteId("shop")!;
+  const connection = { hostId: "vel", userId: "3", accountId: "4", remoteSiteId: "7" } as const;
+  expect(shop.updateHostConnection(connection)).toEqual({ hostConnections: [connection] });
+  expect([shop.hostUserAccountId, shop.siteDataHostAccount]).toEqual(["vel:3:4", { hostId: "vel", accountId: "4" }]);
+  shop.removeConnectData();
+  expect([shop.siteData.hostConnections, shop.hostUserAccountId]).toEqual([null, undefined]);
+  expect(updateSite.mock.calls).toEqual([["shop", { hostConnections: null }]]);
+});
+
+test("who waits for a site to run hears of it once it does", async () => {
+  const { $sites } = stores.$root;
+  $sites.setSiteStatuses({ shop: "starting" });
+  const heard = vi.fn<() => void>();
+  const running = $sites.getSiteStoreBySiteId("shop")!.verifyRunning.then(heard);
+  await Promise.resolve();
+  expect(heard).not.toHaveBeenCalled();
+  $sites.setSiteStatuses({ shop: "running" });
+  await running;
 });
 
 test.each([
@@ -132,6 +160,49 @@ test("the network's comings and goings are known", () => {
   expect($offline.offline).toBe(true);
   window.dispatchEvent(new Event("online"));
   expect($offline.offline).toBe(false);
+});
+
+test("a new site's domain and folder follow its name, and everything starts anew with the next site", () => {
+  const { $createSite } = stores.$root;
+  const first = [$createSite.siteSettings, $createSite.wpCredentials, $createSite.siteLanguage];
+  $createSite.updateSiteSettings({ siteDomain: "typed.test" });
+  $createSite.updateSiteName("My  Shop!");
+  $createSite.updateWpCredentials({ adminUsername: "ann" });
+  $createSite.updateSiteLanguage("fr_FR");
+  expect($createSite.siteSettings).toMatchObject({
+    siteName: "My  Shop!",
+    siteDomain: "my-shop.test",
+    sitePath: "~/Sites/my-shop",
+  });
+  $createSite.resetDefaults();
+  expect([$createSite.siteSettings, $createSite.wpCredentials, $createSite.siteLanguage]).toEqual(first);
+});
+
+test("without a name no site is requested, and only its own failure frees the button", () => {
+  const { $createSite } = stores.$root;
+  const requests: unknown[] = [];
+  const { desktopShell } = window;
+  const { send } = desktopShell;
+  const showErrorBox = vi.fn<() => void>();
+  Object.assign(desktopShell, { showErrorBox, send: (...message: unknown[]) => requests.push(message) });
+  $createSite.submitSite();
+  expect([$createSite.isSubmitting, showErrorBox.mock.calls.length]).toEqual([false, 1]);
+
+  $createSite.updateSiteName("Shop");
+  $createSite.submitSite();
+  sendIPCEvent("siteNotAdded", "Bakery");
+  expect($createSite.isSubmitting).toBe(true);
+  sendIPCEvent("siteNotAdded", "Shop");
+  expect($createSite.isSubmitting).toBe(false);
+  Object.assign(desktopShell, { send });
+});
+
+test("cloud backups can be chosen once a storage provider is connected", async () => {
+  const { CreateSiteStore } = await import("../app/renderer/_stores/createSite/CreateSiteStore.ts");
+  const isDisabled = (hasAccounts: boolean) =>
+    new CreateSiteStore([{ hasAccounts: false }, { hasAccounts }]).createSiteRadioOptions["create-site/from-backup"]
+      ?.disabled ?? false;
+  expect([isDisabled(false), isDisabled(true)]).toEqual([true, false]);
 });
 
 test("there is one root store, in which prepared stores may stand", () => {

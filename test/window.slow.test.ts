@@ -66,8 +66,8 @@ test("a newcomer is asked two questions once, and then shown the way to a first 
   ]);
   await newcomer.reload();
   await newcomer.getByRole("link", { name: "Create a new site" }).click();
-  await newcomer.getByRole("heading", { name: "Add a site" }).waitFor();
-  expect(await newcomer.getByRole("dialog").count()).toBe(0);
+  await newcomer.getByRole("heading", { name: "Create a site" }).waitFor();
+  expect(await newcomer.getByRole("dialog", { name: "reporting" }).count()).toBe(0);
 });
 
 test("the navigation leads everywhere and back, and an address that leads nowhere says so", async () => {
@@ -125,11 +125,11 @@ test("a site starts, opens with its administrator signed in, and stops", async (
   await page.getByText("1 site running").waitFor();
   await expect.poll(() => orvel.readRecord("site-statuses")).toMatchObject({ bakery: "running", dental: "halted" });
 
-  await button("WP Admin").click();
+  await button("Go to WP Admin").click();
   const findAddress = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0] as string;
-  await expect.poll(findAddress).toContain("http://bakery.local/wp-admin/?orvelwp_auto_login=7");
-  const ownAddress = await page.getByRole("link", { name: /^localhost:/ }).getAttribute("href");
-  const address = (await findAddress()).replace("http://bakery.local", ownAddress!);
+  await expect.poll(findAddress, { timeout: 10_000 }).toContain("/wp-admin/?orvelwp_auto_login=7");
+  const { site } = await askOrvel<{ site: { httpPort: number } }>(orvel, `{ site(id: "bakery") { httpPort } }`);
+  const address = (await findAddress()).replace(/^http:\/\/[^/]+/, `http://localhost:${site.httpPort}`);
   expect(await (await fetch(address)).text()).toBe("user 7");
   expect(await (await fetch(address)).text()).toBe("");
 
@@ -249,6 +249,18 @@ test("dropped archives are known before the screen that opens them", async () =>
   expect(await route()).toBe("/main/import-site-analyze");
 });
 
+test("a long address of an account stays within its menu", async () => {
+  const email = `${"ann.".repeat(20)}baker@northwind.example`;
+  await emit("orvelHubAPI:getUserSucces", { name: "Ann Baker", initials: "AB", email });
+  await button("My Account").click();
+  const [menu, address] = await Promise.all([
+    page.getByRole("dialog", { name: "My Account" }).boundingBox(),
+    page.getByText(email).boundingBox(),
+  ]);
+  await emit("orvelHubAPI:getUserSucces", null);
+  expect(address!.x + address!.width).toBeLessThan(menu!.x + menu!.width);
+});
+
 test("the About window opens once, and names the version and what the application is made of", async () => {
   const choose = async () => {
     await page.getByRole("menuitem", { name: "Orvel", exact: true }).click();
@@ -307,10 +319,10 @@ test("among 500 sites that keep changing, a click is answered within 100 ms", as
   })();
   const delaysMs = await crowded.evaluate(async () => {
     const delays: number[] = [];
-    for (const link of [...document.querySelectorAll<HTMLElement>("aside li a")].slice(0, 21)) {
+    for (const link of [...document.querySelectorAll<HTMLElement>("[data-site-id]")].slice(0, 21)) {
       const startMs = performance.now();
       link.click();
-      while (document.querySelector("main h1")?.textContent !== link.textContent) {
+      while (!document.querySelector("main")?.textContent.includes(link.textContent)) {
         await new Promise((resolve) => setTimeout(resolve));
       }
       delays.push(performance.now() - startMs);

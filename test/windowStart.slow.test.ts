@@ -27,6 +27,7 @@ declare global {
 let browser: Browser;
 let orvel: Orvel;
 let page: Page;
+const requested: string[] = [];
 
 beforeAll(async () => {
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
@@ -39,8 +40,13 @@ beforeAll(async () => {
   for (const [name, data] of Object.entries(records)) {
     await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(data));
   }
+  // The window asks the catalogue for updates of those that it may list.
+  const addon = { name: "notes", slug: "notes", productName: "Notes", version: "1.0.0", renderer: "notes.js" };
+  await mkdir(join(home, "Orvel", "addons", "notes"), { recursive: true });
+  await writeFile(join(home, "Orvel", "addons", "notes", "package.json"), JSON.stringify(addon));
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start({ home })]);
   page = await browser.newPage();
+  page.on("request", (request) => requested.push(request.url()));
   await page.goto(await orvel.nextWindow());
   await page.evaluate(() => {
     const names = ["@gettarnwell/orvel", "@gettarnwell/orvel/renderer"];
@@ -63,6 +69,13 @@ test("add-ons get the window's own framework and models, and nothing else", asyn
     return [window.require("react") === window.React, new window.orvel.Site({ id: "shop" }).url, refusal];
   });
   expect(got).toEqual([true, "http://shop.local", "Error: Cannot find module 'node:fs'."]);
+});
+
+test("windows ask the services whose addresses the main process has, and reach the installer of the command", async () => {
+  await expect.poll(() => requested).toContain("http://127.0.0.1:9/");
+  expect(requested.filter((address) => !address.startsWith("http://127.0.0.1:"))).toEqual([]);
+  const info = await page.evaluate(() => window.desktopShell.remote<{ getInfo(): object }>("CliInstaller").getInfo());
+  expect(info).toEqual({ installed: false, installPath: join(orvel.userDataPath, "bin"), onPath: false });
 });
 
 test("a link to the web opens in the user's browser, once, and the window stays", async () => {

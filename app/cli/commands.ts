@@ -85,7 +85,10 @@ const descriptions: Record<string, Command> = {
       "web-server": { type: "string", description: "Web server, e.g. nginx-1.26.1" },
       database: { type: "string", description: "Database, e.g. mysql-8.4.0" },
       "wp-username": { type: "string", description: "WordPress admin username" },
-      "wp-password": { type: "string", description: "WordPress admin password" },
+      "wp-password": {
+        type: "string",
+        description: "WordPress admin password. With npx, others on this computer can see it while the command runs",
+      },
       "wp-email": { type: "string", description: "WordPress admin email" },
       language: { type: "string", description: "WordPress language, e.g. en_US" },
       multisite: { type: "string", description: "Multisite mode (defaults to no)", choices: multiSiteTypeNames },

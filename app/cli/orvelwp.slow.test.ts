@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
-import { chownSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chownSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -183,6 +183,17 @@ test("a new site is asked for with the given choices alone, and a refusal names 
     { token: "t", cmd: "new", args: ["My blog"], flags: { webServer: "nginx-1.26.1", wpEmail: "ann@example.com" } },
     { token: "t", cmd: "new", args: ["blog"] },
   ]);
+});
+
+test("a password does not get into npm's log", async () => {
+  const env = { PATH: process.env.PATH, HOME: home, XDG_CONFIG_HOME: home, npm_config_update_notifier: "false" };
+  const cwd = join(import.meta.dirname, "..", "..");
+  const npm = spawn("npm", ["exec", "--offline", "--", "orvelwp", "new", "--help", "--wp-password=sesame"], {
+    cwd,
+    env,
+  });
+  expect((await finish(npm)).stdout).toContain("Usage: orvelwp");
+  expect(readdirSync(home, { recursive: true }).filter((name) => String(name).endsWith(".log"))).toEqual([]);
 });
 
 test.runIf(process.platform === "linux")("a password does not stay on the command line for all to read", async () => {

@@ -110,8 +110,8 @@ export function printNewSite({ name, id, status, domain, url }: CliNewSite): voi
 export function printBulkResults(results: CliBulkResult[], restStatus: "running" | "halted"): void {
   if (results.length === 0) printLine("No sites found.");
   const nothingToDo = restStatus === "running" ? "already running" : "already stopped";
-  for (const { name, action, status = restStatus } of results) {
-    if (action === "started") printLine(`Started site: ${name}`);
+  for (const { name, action, detour, status = restStatus } of results) {
+    if (action === "started") printLine(`Started site: ${name}${detour ? ` (${detour})` : ""}`);
     else if (action === "stopped") printLine(`Stopped site: ${name}`);
     else printLine(`Skipped site: ${name} (${status === restStatus ? nothingToDo : siteStatusText(status)})`);
   }

@@ -1,4 +1,4 @@
-import type { CliBulkResult, CliNewSite, CliSiteDetail, NewSiteFlags } from "../shared/cli/records.ts";
+import type { CliBulkResult, CliNewSite, CliSiteDetail, CliStartedSite, NewSiteFlags } from "../shared/cli/records.ts";
 import { runWithAutoLaunch } from "./autoLaunch.ts";
 import { sendCommand } from "./ipcClient.ts";
 import {
@@ -76,7 +76,11 @@ export function startSite(site: string, options: ProgressOptions): Promise<numbe
   return change(
     { cmd: "start", args: [site], label: `Starting site: ${site}...`, failure: "Error starting site" },
     options,
-    () => printLine(`Site "${site}" has started.`),
+    (result) => {
+      const { detour } = result as CliStartedSite;
+      printLine(`Site "${site}" has started.`);
+      if (detour) printLine(`Its domain does not lead to it yet. It answers at ${detour}`);
+    },
   );
 }
 

@@ -1,6 +1,6 @@
 import { filterErrorMessage } from "../shared/helpers/filterErrorMessage.ts";
 
-const secretNames = /password|authorization|user-device-uuid|token|secret|authkey/i;
+const secretNames = /password|authorization|user-device-uuid|token|secret|(api|auth|private)[-_ ]?key/i;
 const deepest = 10;
 
 /**

@@ -25,6 +25,13 @@ const unreachable = Object.fromEntries(
   ].map((name) => [name, "http://127.0.0.1:9"]),
 );
 
+/** What the system's password prompt does, in place of the real one. Each call leaves a line in `prompts.log`. */
+const promptScripts = {
+  accepted: 'exec "$@"',
+  refused: "exit 126",
+  unanswered: 'exec tail -f "$0"',
+};
+
 export interface ShellAct {
   act: string;
   args: unknown[];
@@ -47,12 +54,18 @@ export class Orvel {
     });
   }
 
-  /** With the `home` of an earlier run, the application finds everything as it left it. */
-  static async start(options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[] } = {}) {
+  /**
+   * With the `home` of an earlier run, the application finds everything as it left it. `launcher` is a program that
+   * runs the application in its place, with its arguments.
+   */
+  static async start(
+    options: { home?: string; environment?: NodeJS.ProcessEnv; arguments?: string[]; launcher?: string[] } = {},
+  ) {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
     if (!existsSync(answersPath)) await fillHome(home);
-    const child = spawn(process.execPath, [entry, ...(options.arguments ?? [])], {
+    const [program, ...programArguments] = [...(options.launcher ?? []), process.execPath, entry];
+    const child = spawn(program!, [...programArguments, ...(options.arguments ?? [])], {
       env: {
         ...process.env,
         NODE_ENV: "test",
@@ -113,6 +126,17 @@ export class Orvel {
     await writeFile(join(this.home, "answers.json"), JSON.stringify(answers));
   }
 
+  /** Without this, all prompts are accepted. */
+  async setPrompts(answer: keyof typeof promptScripts): Promise<void> {
+    await writePrompt(this.home, answer);
+  }
+
+  /** Returns the commands for which somebody should have entered a password, oldest first. */
+  async prompts(): Promise<string[]> {
+    const text = await readFile(join(this.home, "prompts.log"), "utf8").catch(() => "");
+    return text.split("\n").filter(Boolean);
+  }
+
   async ended(): Promise<number | null> {
     if (this.process.exitCode === null && this.process.signalCode === null) await once(this.process, "exit");
     return this.process.exitCode;
@@ -147,7 +171,12 @@ async function fillHome(home: string): Promise<void> {
   await writeFile(join(home, "answers.json"), "[]");
   await writeFile(join(home, "hosts"), "127.0.0.1 localhost\n");
   await writeFile(join(home, "endpoints.json"), JSON.stringify(unreachable));
-  // Nothing in this home needs an administrator, so this replacement doesn't ask for a password.
   await mkdir(join(home, "bin"));
-  await writeFile(join(home, "bin", "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
+  // Nothing in this home needs an administrator.
+  await writePrompt(home, "accepted");
+}
+
+async function writePrompt(home: string, answer: keyof typeof promptScripts): Promise<void> {
+  const script = `#!/bin/sh\necho "$@" >>'${join(home, "prompts.log")}'\n${promptScripts[answer]}\n`;
+  await writeFile(join(home, "bin", "pkexec"), script, { mode: 0o755 });
 }

@@ -45,6 +45,8 @@ export class MainWindow {
     window.on("minimize", () => this.#analytics.trackEvent("v2_app_minimize"));
     window.on("closed", () => {
       globalThis.mainWindow = null;
+      // Smaller windows such as About must not keep the application running.
+      if (process.platform !== "darwin") for (const other of this.#desktopShell.windows.all()) other.close();
     });
   }
 

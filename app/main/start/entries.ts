@@ -1,4 +1,6 @@
 import os from "node:os";
+import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
+import { orvelSemVerCheck } from "../../shared/helpers/orvelSemVerCheck.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { addIpcAsyncListener } from "../platform/messages/addIpcAsyncListener.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
@@ -70,7 +72,9 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     addIpcAsyncListener: { value: addIpcAsyncListener },
     desktopShell: { value: desktopShell },
     env: { value: env },
+    formatHomePath: { value: formatHomePath },
     orvelLogger: { value: orvelLogger },
+    orvelSemVerCheck: { value: orvelSemVerCheck },
     os: { value: os },
     sendIPCEvent: { value: sendIPCEvent },
     setWpConfigEnvironmentType: { value: setWpConfigEnvironmentType },

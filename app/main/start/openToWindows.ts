@@ -1,3 +1,5 @@
+import { type OrvelSettings, readSettings } from "../../shared/constants/settings.ts";
+import { endpoints } from "../../shared/constants/endpoints.ts";
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { logLevels } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
@@ -5,16 +7,20 @@ import type { AppState } from "../../shared/types/AppState.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
+import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { AppStateService } from "../platform/app/AppStateService.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { SiteData } from "../sites/registry/SiteData.ts";
+import type { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import type { Env } from "../platform/env.ts";
 
 interface Collaborators {
   appState: AppStateService;
+  cliInstaller: CliInstaller;
   desktopShell: DesktopShell;
   env: Env;
+  sitesOrganization: SitesOrganizationService;
   themeCop: ThemeCop;
 }
 
@@ -25,12 +31,17 @@ export interface PageContext {
   process: { type: "renderer"; platform: string; arch: string; env: Record<string, string | undefined> };
   sessionId: string | undefined;
   localhostRouting: boolean | undefined;
+  endpoints: typeof endpoints;
   graphqlConnectionInfo: typeof globalThis.graphqlConnectionInfo;
   productName: string;
   currentThemeName: string | null;
+  /** What the settings of a new site start with. */
+  newSiteDefaults: OrvelSettings["new-site-defaults"];
   appState: AppState;
   /** The site registry by site id. Only the main window gets it, because other windows don't show sites. */
   sites: Record<string, SiteJSON>;
+  /** How the sidebar arranges them. Without it, the sidebar would stay empty until the GraphQL server answers. */
+  sidebar: ReturnType<SitesOrganizationService["describeSidebar"]> | null;
 }
 
 /** The only environment variables that pages get, because they don't need the others. */
@@ -43,7 +54,14 @@ const pageVariables = [
 ];
 
 /** Everything that windows can access in the main process, apart from messages, is listed here. */
-export function openToWindows({ appState, desktopShell, env, themeCop }: Collaborators): void {
+export function openToWindows({
+  appState,
+  cliInstaller,
+  desktopShell,
+  env,
+  sitesOrganization,
+  themeCop,
+}: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({
     documentClass: themeCop.currentTheme.bodyClass,
@@ -57,11 +75,14 @@ export function openToWindows({ appState, desktopShell, env, themeCop }: Collabo
       },
       sessionId: globalThis.sessionId,
       localhostRouting: globalThis.localhostRouting,
+      endpoints,
       graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
       currentThemeName: themeCop.currentThemeName,
+      newSiteDefaults: readSettings(UserData, "new-site-defaults"),
       appState: appState.getState(),
       sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
+      sidebar: window === globalThis.mainWindow ? sitesOrganization.describeSidebar() : null,
     } satisfies PageContext,
   }));
 
@@ -72,6 +93,7 @@ export function openToWindows({ appState, desktopShell, env, themeCop }: Collabo
 
   const { remote } = desktopShell;
   remote.expose("UserData", UserData, ["get", "set", "remove"]);
+  remote.expose("CliInstaller", cliInstaller, ["getInfo", "install", "uninstall"]);
   remote.expose("SiteData", SiteData, [
     "getSites",
     "getSite",

@@ -103,10 +103,19 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     logger,
   });
   const mainWindow = new MainWindow({ analyticsV2, desktopShell, themeCop, quitSequence });
-  openToWindows({ appState: container.get("appState"), desktopShell, env, themeCop });
+  openToWindows({
+    appState: container.get("appState"),
+    cliInstaller: container.get("cliInstaller"),
+    desktopShell,
+    env,
+    sitesOrganization: container.get("sitesOrganization"),
+    themeCop,
+  });
   listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
 
   upgradeRecords(container.services);
+  // Takes its turn in the sites' queues before anyone can ask for a start.
+  void container.get("siteProvisioner").undoUnfinishedSwaps();
   await copyShippedServices();
   loadAddons(container.services);
   container
@@ -119,6 +128,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   phases.done("ready");
   globalThis.appReady = true;
   migrateRecords();
+  void container.get("deleteSite").finishDeletions();
   void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
   identifyDevice(logger);
   rememberVersion();

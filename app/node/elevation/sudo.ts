@@ -9,6 +9,10 @@ import { elevateOnWindows } from "./elevateOnWindows.ts";
 /** Long enough for the user and a large folder. A forgotten prompt must not block the application forever. */
 const timeLimitMs = 30 * 60_000;
 
+/** Closes the prompts that nobody has answered when the application ends. */
+const end = new AbortController();
+process.once("exit", () => end.abort());
+
 /** The user has refused the prompt, or the command has failed. */
 export class SudoError extends Error implements Outputs {
   override readonly name = "SudoError";
@@ -40,7 +44,8 @@ export async function sudo(
   const elevate = isWindows ? elevateOnWindows : process.platform === "darwin" ? elevateOnMacOs : elevateOnLinux;
   try {
     const fullLine = variables.toReversed().join("") + line;
-    return await elevate(fullLine, manifest.productName, AbortSignal.timeout(timeLimitMs));
+    const signal = AbortSignal.any([end.signal, AbortSignal.timeout(timeLimitMs)]);
+    return await elevate(fullLine, manifest.productName, signal);
   } catch (error) {
     throw error instanceof ExecError ? new SudoError(error) : error;
   }

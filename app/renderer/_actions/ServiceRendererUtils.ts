@@ -1,5 +1,6 @@
 import { compareBuild } from "semver";
 import type { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
+import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import type { AvailableService, AvailableServices } from "../../shared/types/AvailableService.ts";
 import type { SiteServices } from "../../shared/types/SiteJSON.ts";
 import type { TarnSelectOption } from "../_components/menus/TarnSelect.tsx";
@@ -16,11 +17,12 @@ export class ServiceRendererUtils {
   }
 
   static generateOptionLabel(
-    { label, binVersion }: Partial<AvailableService>,
+    { name = "", binVersion }: Partial<AvailableService>,
     nameInLabel: boolean,
     binVersionInLabel: boolean,
   ): string {
-    return [nameInLabel && label, binVersionInLabel && binVersion].filter(Boolean).join(" ");
+    const label = nameInLabel && VuzererorServiceSharedUtils.capitalizeServiceName(name);
+    return [label, binVersionInLabel && binVersion].filter(Boolean).join(" ");
   }
 
   static getOptionValueByService({ name, version }: { name: string; version: string }): string {
@@ -41,7 +43,9 @@ export class ServiceRendererUtils {
     return Object.fromEntries(
       offered.map((service) => {
         const value = `${service.name}-${service.binVersion}`;
-        const label = this.generateOptionLabel(service, nameInLabel, binVersionInLabel);
+        // Versions of the same service need more than its name to tell them apart.
+        const isRepeated = offered.some((other) => other !== service && other.name === service.name);
+        const label = this.generateOptionLabel(service, nameInLabel, binVersionInLabel || isRepeated);
         return [nameInLabel ? value : service.binVersion, { label, download: !service.registered, value }];
       }),
     );

@@ -1,6 +1,13 @@
+import type { CliInstaller as CliInstallerClass } from "../../main/features/cli/CliInstaller.ts";
 import type { UserData as UserDataClass } from "../../main/platform/app/UserData.ts";
+import type { SiteData as SiteDataClass } from "../../main/sites/registry/SiteData.ts";
 
 // Objects of the main process that windows may use. Each call blocks the window until the answer arrives, so never call
 // them while rendering. Read a value once, then follow its changes through events.
 
 export const UserData = window.desktopShell.remote<Pick<typeof UserDataClass, "get" | "set" | "remove">>("UserData");
+
+export const SiteRegistry = window.desktopShell.remote<Pick<typeof SiteDataClass, "updateSite">>("SiteData");
+
+export const CliInstaller =
+  window.desktopShell.remote<Pick<CliInstallerClass, "getInfo" | "install" | "uninstall">>("CliInstaller");

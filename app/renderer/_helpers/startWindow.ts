@@ -1,3 +1,4 @@
+import { moveEndpoints } from "../../shared/constants/endpoints.ts";
 import type { ThemeName } from "../../shared/constants/themes.ts";
 import { themes } from "../../shared/constants/themes.ts";
 import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
@@ -20,6 +21,7 @@ declare global {
 const { desktopShell } = window;
 
 Object.assign(processContext, pageContext.processContext);
+moveEndpoints(pageContext.endpoints);
 Object.assign(globalThis, {
   process: pageContext.process,
   sessionId: pageContext.sessionId,

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, type ReactNode } from "react";
 import { getElTrackAttrs, type TrackedElement } from "../../shared/analytics/trackElements.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
@@ -10,12 +10,14 @@ import styles from "./form.module.css";
 
 interface PromptOptions {
   title: string;
-  message?: string;
+  message?: ReactNode;
   placeholder?: string;
   /** The entered text has to match this. */
   regex?: RegExp;
   /** Shown below the input while the text doesn't match. */
   errorText?: string;
+  /** For checks that no pattern can make. Returns what is wrong with the text, which is shown below the input. */
+  findProblem?: (text: string) => string | undefined;
   buttonText: string;
   buttonTextTrackKey?: TrackedElement;
   cancelButtonCallback?: () => void;
@@ -32,9 +34,12 @@ export async function prompt(options: PromptOptions): Promise<string> {
 }
 
 function PromptContent(props: PromptOptions & ModalContentProps<string>) {
-  const { title, message, placeholder, regex, errorText, buttonText, buttonTextTrackKey, onSubmit, onCancel } = props;
+  const { title, message, placeholder, regex, errorText, findProblem } = props;
+  const { buttonText, buttonTextTrackKey, onSubmit, onCancel } = props;
   const [text, setText] = useState("");
-  const isInvalid = text !== "" && regex !== undefined && text.search(regex) < 0;
+  const isMismatch = regex !== undefined && text.search(regex) < 0;
+  const problem = text === "" ? undefined : isMismatch ? (errorText ?? "") : findProblem?.(text);
+  const isInvalid = problem !== undefined;
   const cancel = () => {
     props.cancelButtonCallback?.();
     onCancel?.();
@@ -56,7 +61,7 @@ function PromptContent(props: PromptOptions & ModalContentProps<string>) {
         value={text}
         onChange={(event) => setText(event.target.value)}
         invalid={isInvalid}
-        invalidText={errorText}
+        invalidText={problem}
       />
       <ModalButtons>
         <PrimaryButton

@@ -1,6 +1,7 @@
 import { configure } from "mobx";
 import { getLogger } from "../../shared/logging.ts";
 import { BannerStore } from "./BannerStore.ts";
+import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { HubStore } from "./HubStore.ts";
 import { OfflineStore } from "./OfflineStore.ts";
@@ -22,6 +23,7 @@ export class RootStore {
   readonly $hub = new HubStore();
   readonly $banner = new BannerStore();
   readonly $featureFlags = new FeatureFlagStore();
+  readonly $createSite = new CreateSiteStore();
 
   constructor(forceNewInstance = false) {
     if (!$root || forceNewInstance) return;

@@ -12,6 +12,11 @@ export class RouterStore {
     onIPCEvent("router:setMode", (mode) => this.setMode(mode));
   }
 
+  /** Whether sites are opened at localhost, with their ports, instead of their domains. */
+  get isLocalhost(): boolean {
+    return this.mode === undefined ? Boolean(globalThis.localhostRouting) : this.mode === "localhost";
+  }
+
   setMode(mode: RouterMode): void {
     // Set this first: changing `mode` re-renders components, which then read the sites' addresses.
     globalThis.localhostRouting = mode === "localhost";

@@ -1,20 +1,36 @@
-import { action, makeObservable, observableRef } from "mobx";
+import { action, makeObservable, observable, observableRef, when } from "mobx";
+import type { HostId } from "../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
+import { updateHostConnection } from "../../shared/helpers/hostConnections.ts";
+import { stripProtocol } from "../../shared/helpers/urlProtocol.ts";
 import { Site } from "../../shared/models/Site.ts";
-import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
+import type { HostConnection, SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
+import { SiteRegistry } from "../_helpers/mainProcess.ts";
+import { SiteConnectStore } from "./SiteConnectStore.ts";
 import type { SitesStore } from "./SitesStore.ts";
 
 /** One site, for the components that show it. */
 export class SiteStore {
   /** Replace its members, but don't change objects in them: they belong to this window's copy of the registry. */
   siteData: Site;
+  /** For add-ons that offer localhost routing through a proxy of their own. */
+  proxyUrl: string | undefined = undefined;
+  /** For add-ons that know it. */
+  hasWpCacheEnabled: boolean | undefined = undefined;
+  readonly $connect: SiteConnectStore;
   readonly #sites: SitesStore;
 
   constructor(record: SiteJSON, sites: SitesStore) {
     this.siteData = new Site(record);
     this.#sites = sites;
-    makeObservable(this, { siteData: observableRef, replaceSiteData: action });
+    this.$connect = new SiteConnectStore(this);
+    makeObservable(this, {
+      siteData: observableRef,
+      proxyUrl: observable,
+      hasWpCacheEnabled: observable,
+      replaceSiteData: action,
+    });
   }
 
   get id(): string {
@@ -25,9 +41,70 @@ export class SiteStore {
     return this.siteData.name;
   }
 
-  /** The id of the site on a hosting platform that this one is connected to. */
+  get url(): string {
+    return this.siteData.url;
+  }
+
+  /** The address that visitors use, without its protocol. */
+  get host(): string {
+    return stripProtocol(this.url);
+  }
+
+  get adminUrl(): string {
+    const proxyUrl = globalThis.localhostRouting ? this.proxyUrl : undefined;
+    return `${proxyUrl ?? this.siteData.backendUrl}/wp-admin/`;
+  }
+
+  /** The connection to a site on a hosting platform. */
+  get _siteDataRemote(): HostConnection | undefined {
+    return this.siteData.hostConnections?.[0];
+  }
+
+  get siteDataHostId(): HostId | undefined {
+    return this._siteDataRemote?.hostId;
+  }
+
+  get siteDataUserId(): string | undefined {
+    return this._siteDataRemote?.userId;
+  }
+
+  get siteDataAccountId(): string | undefined {
+    return this._siteDataRemote?.accountId;
+  }
+
   get siteDataRemoteSiteId(): string | undefined {
-    return this.siteData.hostConnections?.[0]?.remoteSiteId;
+    return this._siteDataRemote?.remoteSiteId;
+  }
+
+  get siteDataRemoteSiteEnv(): unknown {
+    return this._siteDataRemote?.remoteSiteEnv;
+  }
+
+  get siteDataDezorOziz(): boolean | undefined {
+    return this._siteDataRemote?.dezorOziz;
+  }
+
+  get siteDataDatabaseOnly(): boolean | undefined {
+    return this._siteDataRemote?.databaseOnly;
+  }
+
+  get siteDataIncludeDatabase(): boolean | undefined {
+    return this._siteDataRemote?.database;
+  }
+
+  get siteDataHostUser(): { hostId: HostId; userId: string } | undefined {
+    const { hostId, userId } = this._siteDataRemote ?? {};
+    return hostId && userId ? { hostId, userId } : undefined;
+  }
+
+  get siteDataHostAccount(): { hostId: HostId; accountId: string } | undefined {
+    const { hostId, accountId } = this._siteDataRemote ?? {};
+    return hostId && accountId ? { hostId, accountId } : undefined;
+  }
+
+  get hostUserAccountId(): string | undefined {
+    const { hostId, userId, accountId } = this._siteDataRemote ?? {};
+    return hostId && userId && accountId ? `${hostId}:${userId}:${accountId}` : undefined;
   }
 
   get siteStatus(): SiteStatus | undefined {
@@ -38,8 +115,32 @@ export class SiteStore {
     return this.#sites.getSiteMessageBySiteId(this.id);
   }
 
+  get siteRunning(): boolean {
+    return this.siteStatus === "running";
+  }
+
+  /** Resolves as soon as the site is running, however long that takes. */
+  get verifyRunning(): Promise<true> {
+    return when(() => this.siteRunning).then(() => true);
+  }
+
   /** Ignores a record that hasn't changed, so that only changed sites re-render. */
   replaceSiteData(record: SiteJSON): void {
     if (JSON.stringify(record) !== JSON.stringify(this.siteData)) this.siteData = new Site(record);
+  }
+
+  /** Stores the given members, or all. Blocks the window until that is done, so never call this while rendering. */
+  saveToDisk(changes: Partial<SiteJSON> = this.siteData.toJSON()): void {
+    SiteRegistry.updateSite(this.id, changes);
+  }
+
+  /** Replaces the connection, or removes it without a `hostId`. Pass the returned members to `saveToDisk`. */
+  updateHostConnection(connection: Partial<HostConnection> = {}): Pick<SiteJSON, "hostConnections"> {
+    return updateHostConnection({ ...connection, site: this.siteData });
+  }
+
+  removeConnectData(save = true): void {
+    const changes = this.updateHostConnection();
+    if (save) this.saveToDisk(changes);
   }
 }

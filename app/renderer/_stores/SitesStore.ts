@@ -20,11 +20,13 @@ export class SitesStore {
       _siteMessages: observableShallow,
       sites: computed,
       updateSiteStoreMap: action,
+      addNewOrUpdateExistingSite: action,
       setSiteStatuses: action,
+      forceClearSiteMessage: action,
       _updateSiteMessage: action,
     });
-    this.updateSiteStoreMap(SiteData.getSites());
-    onIPCEvent("refreshSites", () => this.updateSiteStoreMap(SiteData.getSites()));
+    this.refreshSites();
+    onIPCEvent("refreshSites", () => this.refreshSites());
     onIPCEvent("updateSiteMessage", (siteId, message) => this._updateSiteMessage(siteId, message));
   }
 
@@ -44,18 +46,34 @@ export class SitesStore {
     return this._siteMessages.get(siteId);
   }
 
-  updateSiteStoreMap(sites: Readonly<Record<string, SiteJSON>>): void {
-    for (const record of Object.values(sites)) {
-      const known = this._sites.get(record.id);
-      if (known) known.replaceSiteData(record);
-      else this._sites.set(record.id, new SiteStore(record, this));
+  refreshSites(sites = SiteData.getSites()): void {
+    this.updateSiteStoreMap(sites);
+  }
+
+  updateSiteStoreMap(sites: Readonly<Record<string, SiteJSON>> = {}): void {
+    for (const record of Object.values(sites)) this.addNewOrUpdateExistingSite(record);
+    for (const [siteId, store] of this._sites) {
+      if (Object.hasOwn(sites, siteId)) continue;
+      this._sites.delete(siteId);
+      store.$connect.stopListening();
     }
-    for (const siteId of this._sites.keys()) if (!Object.hasOwn(sites, siteId)) this._sites.delete(siteId);
+  }
+
+  addNewOrUpdateExistingSite(record: SiteJSON): void {
+    const known = this._sites.get(record.id);
+    if (known) known.replaceSiteData(record);
+    else this._sites.set(record.id, new SiteStore(record, this));
   }
 
   /** Sites that are missing in `statuses` keep their status. */
   setSiteStatuses(statuses: Record<string, SiteStatus>): void {
     for (const [siteId, status] of Object.entries(statuses)) this._siteStatuses.set(siteId, status);
+  }
+
+  /** For add-ons whose work on a site has ended without a last message. */
+  forceClearSiteMessage(siteId: string, status: SiteStatus = "running"): void {
+    this._siteMessages.delete(siteId);
+    this._siteStatuses.set(siteId, status);
   }
 
   _updateSiteMessage(siteId: string, message: SiteMessage | string | null): void {

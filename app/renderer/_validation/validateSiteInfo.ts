@@ -4,19 +4,19 @@ import { UserData } from "../_helpers/mainProcess.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { confirm } from "../_modals/confirm.tsx";
 import { noAnswer } from "../_modals/noAnswer.ts";
-import { findDomainProblem, findPathProblem } from "./findSiteInfoProblem.ts";
+import { findDomainProblem, findNameProblem, findPathProblem } from "./findSiteInfoProblem.ts";
 
-interface SiteInfo {
+export interface SiteInfo {
   path: string;
   domain: string;
   name: string;
 }
 
 /** Only resolves if the site can be created there. Otherwise the user is told why not, and can change it. */
-export async function validateSiteInfo({ path, domain }: SiteInfo): Promise<"valid"> {
+export async function validateSiteInfo({ path, domain, name }: SiteInfo): Promise<"valid"> {
   const sites = Object.values(SiteData.getSites());
-  const domainProblem = findDomainProblem(domain, sites);
-  if (domainProblem) return await refuse(domainProblem);
+  const problem = findDomainProblem(domain, sites) ?? findNameProblem(name, sites);
+  if (problem) return await refuse(problem);
 
   const folder = await ipcAsync("windowFiles:inspectSiteFolder", path).catch(() => null);
   if (!folder) {

@@ -5,7 +5,6 @@ import { createClient } from "graphql-ws";
 import { OperationTypeNode } from "graphql";
 import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
-import { siteListThrottle } from "./siteListThrottle.ts";
 
 function whenServerStarts(): Promise<GraphQLConnectionInfo> {
   return new Promise((resolve) => {
@@ -22,29 +21,32 @@ async function findServer(): Promise<GraphQLConnectionInfo & { authorization: st
   return { ...server, authorization: `Bearer ${server.authToken}` };
 }
 
-const requests = new SetContextLink(async () => {
+const mutations = new SetContextLink(async () => {
   const { url, authorization } = await findServer();
   return { uri: url, headers: { authorization } };
 }).concat(new HttpLink());
 
-const subscriptions = siteListThrottle.concat(
-  new GraphQLWsLink(
-    createClient({
-      url: async () => (await findServer()).subscriptionUrl,
-      connectionParams: async () => ({ authToken: (await findServer()).authorization }),
-      // Subscriptions must last as long as the window, so never stop trying to reconnect.
-      retryAttempts: Infinity,
-    }),
-  ),
+const readings = new GraphQLWsLink(
+  createClient({
+    url: async () => (await findServer()).subscriptionUrl,
+    connectionParams: async () => ({ authToken: (await findServer()).authorization }),
+    // Subscriptions must last as long as the window, so never stop trying to reconnect.
+    retryAttempts: Infinity,
+    on: {
+      connected: (_socket, _payload, wasRetry) => {
+        // Nobody told this window what has changed in the meantime.
+        if (wasRetry) orvelClient.refetchQueries({ include: "active" }).catch(reportError);
+      },
+    },
+  }),
 );
 
-/** This window's client for the application's GraphQL server. Add-ons use it too. */
+/**
+ * This window's client for the application's GraphQL server. Add-ons use it too. Queries and subscriptions share a
+ * connection, which keeps their order: the answer to a query can't overwrite a newer change.
+ */
 export const orvelClient = new ApolloClient({
-  link: ApolloLink.split(
-    ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,
-    subscriptions,
-    requests,
-  ),
+  link: ApolloLink.split(({ operationType }) => operationType === OperationTypeNode.MUTATION, mutations, readings),
   cache: new InMemoryCache(),
   devtools: { enabled: true },
 });

@@ -36,3 +36,16 @@ test("arrow keys, Home and End move among tabs", async () => {
   for (const key of keys) reached.push(await press(key));
   expect(reached).toEqual(["Sites", "Accounts", "Sites", "Installs", "Accounts", "Accounts"]);
 });
+
+test("an answer that arrives late never shows for the next site", async () => {
+  const click = (name: string) => page.getByRole("button", { name }).click();
+  const output = page.getByRole("status");
+  await click("Show shop");
+  await click("Show blog");
+  await click("Answer shop");
+  expect(await output.textContent()).toBe("Loading");
+  await click("Answer blog");
+  await expect.poll(() => output.textContent()).toBe("Version of blog");
+  await click("Show shop");
+  expect(await output.textContent()).toBe("Loading");
+});

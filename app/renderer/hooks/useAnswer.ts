@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 
 interface Answer<Value> {
+  /** Missing until the answer is there. */
   value?: Value;
   error?: unknown;
 }
@@ -8,9 +9,12 @@ interface Answer<Value> {
 /**
  * Asks for something that takes time, such as a version that only a program can tell. `key` says what the answer
  * depends on, for example the site's id. When it changes, the old answer is gone at once and a new one is asked for. An
- * answer that arrives late, for an earlier key or an earlier request, is ignored.
+ * answer that arrives late, for an earlier key or an earlier request, is ignored. Without a key, nothing is asked.
  */
-export function useAnswer<Value>(key: string, ask: () => Promise<Value>): Answer<Value> & { askAgain: () => void } {
+export function useAnswer<Value>(
+  key: string | undefined,
+  ask: () => Promise<Value>,
+): Answer<Value> & { askAgain: () => void } {
   const [answer, setAnswer] = useState<Answer<Value> & { key: string }>();
   const latestAsk = useRef(ask);
   const latestRequest = useRef(0);
@@ -20,6 +24,7 @@ export function useAnswer<Value>(key: string, ask: () => Promise<Value>): Answer
 
   const askAgain = useCallback(() => {
     const request = ++latestRequest.current;
+    if (key === undefined) return;
     const keep = (received: Answer<Value>) => {
       if (request === latestRequest.current) setAnswer({ ...received, key });
     };
@@ -31,6 +36,6 @@ export function useAnswer<Value>(key: string, ask: () => Promise<Value>): Answer
 
   useEffect(askAgain, [askAgain]);
 
-  const { value, error } = answer?.key === key ? answer : ({} as Answer<Value>);
+  const { value, error } = answer !== undefined && answer.key === key ? answer : ({} as Answer<Value>);
   return { value, error, askAgain };
 }

@@ -7,6 +7,8 @@ interface FocusTrap {
   returnFocusTo?: string;
   /** Time until the container has opened and can take the focus, in milliseconds. */
   transitionTime?: number;
+  /** For a container that covers the page. It sets the first focus itself, and gets it back from the page behind. */
+  coversPage?: boolean;
 }
 
 const focusable = 'button, [href], input, select, textarea, [tabindex]:not([tabindex="-1"])';
@@ -20,19 +22,28 @@ function findFocusable(container: HTMLElement | null): HTMLElement[] {
 }
 
 /** Keeps the focus inside an open drawer when the user presses Tab. */
-export function useFocusTrap({ ref, isActive, returnFocusTo = "", transitionTime = 100 }: FocusTrap): void {
+export function useFocusTrap({
+  ref,
+  isActive,
+  returnFocusTo = "",
+  transitionTime = 100,
+  coversPage = false,
+}: FocusTrap): void {
   const returnFocus = useEffectEvent(() => {
     if (returnFocusTo) document.querySelector<HTMLElement>(returnFocusTo)?.focus();
   });
 
   useEffect(() => {
     if (!isActive) return;
-    const timer = setTimeout(() => findFocusable(ref.current)[0]?.focus(), transitionTime);
+    const timer = setTimeout(() => {
+      if (!coversPage) findFocusable(ref.current)[0]?.focus();
+    }, transitionTime);
     const wrap = (event: KeyboardEvent) => {
       if (event.key !== "Tab") return;
       const elements = findFocusable(ref.current);
       const [last, next] = event.shiftKey ? [elements[0], elements.at(-1)] : [elements.at(-1), elements[0]];
-      if (!next || document.activeElement !== last) return;
+      const isOutside = coversPage && !ref.current?.contains(document.activeElement);
+      if (!next || (document.activeElement !== last && !isOutside)) return;
       event.preventDefault();
       next.focus();
     };
@@ -42,5 +53,5 @@ export function useFocusTrap({ ref, isActive, returnFocusTo = "", transitionTime
       document.removeEventListener("keydown", wrap);
       returnFocus();
     };
-  }, [ref, isActive, transitionTime]);
+  }, [ref, isActive, transitionTime, coversPage]);
 }

@@ -4,7 +4,6 @@ import {
   CloudDownload,
   CloudUpload,
   FileArchive,
-  FilePlus,
   FolderOutput,
   Layers,
   LifeBuoy,
@@ -25,9 +24,13 @@ import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
 import { ProductDrawer } from "./ProductDrawer.tsx";
 import { SelectSite } from "./SelectSite.tsx";
-import { SitePage } from "../sitePage/SitePage.tsx";
+import { CreateSite } from "../createSite/CreateSite.tsx";
+import { SiteInfo } from "../sitePage/SiteInfo.tsx";
+import { fillCache } from "../sitesSidebar/fillCache.ts";
 import { SitesInCache } from "../sitesSidebar/SitesInCache.tsx";
 import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
+
+fillCache();
 
 /** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;
@@ -38,7 +41,6 @@ const laterScreens = {
   "/main/marketplace": { icon: Puzzle, title: "Add-ons" },
   "/main/blueprints": { icon: Layers, title: "Blueprints" },
   "/main/support": { icon: LifeBuoy, title: "Support" },
-  "/main/create-site": { icon: FilePlus, title: "Add a site" },
   "/main/export-site/:siteID": { icon: FolderOutput, title: "Export site" },
   "/main/import-site-analyze": { icon: FileArchive, title: "Import site" },
   "/main/import-site": { icon: FileArchive, title: "Import site" },
@@ -54,7 +56,7 @@ const unknownPage = {
 
 /** The frame of the main window, with the navigation, the list of sites, and the screen for the current route. */
 export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
-  const { location, sites, selectedSites, selectSite } = props;
+  const { location, sites, siteStatuses, selectedSites, selectSite } = props;
   const [isDrawerOpen, setIsDrawerOpen] = useState(false);
   const [fadeIn, setFadeIn] = useState(true);
 
@@ -67,7 +69,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
 
   const { pathname } = location;
   const hasSidebar =
-    Object.keys(sites).length > 0 && (/^\/main\/?$/.test(pathname) || /site-info|export-site/.test(pathname));
+    Object.keys(sites).length > 0 && (/^\/main\/?$/.test(pathname) || /site-info|export-site|create-site/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
       <ApolloProvider client={orvelClient}>
@@ -80,19 +82,29 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
         />
         <ProductDrawer isOpen={isDrawerOpen} onClose={() => setIsDrawerOpen(false)} />
         <div className={styles.sheet}>
-          {hasSidebar && <SitesSidebar selectedSites={selectedSites} selectSite={selectSite} fadeIn={fadeIn} />}
+          {hasSidebar && (
+            <SitesSidebar
+              selectedSites={selectedSites}
+              selectSite={selectSite}
+              selectSites={props.selectSites}
+              unselectSite={props.unselectSite}
+              deleteMultipleSitesConfirm={props.deleteMultipleSitesConfirm}
+              fadeIn={fadeIn}
+            />
+          )}
           <Switch>
             <RoutePlus exact path="/main" component={SelectSite} componentProps={{ sites }} />
             <RoutePlus
               path="/main/site-info/:siteID"
-              component={SitePage}
-              componentProps={{ selectedSites, selectSite }}
+              component={SiteInfo}
+              componentProps={{ sites, siteStatuses, selectedSites, selectSite }}
             />
+            <RoutePlus path="/main/create-site" component={CreateSite} componentProps={{ selectedSites }} />
             {Object.entries(laterScreens).map(([path, screen]) => (
               <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
             ))}
             <ErrorBoundaryDialog place={pathname}>
-              <AddonContent hook="routes[main]" argument={{ routeChildrenProps: props }}>
+              <AddonContent hook="routes[main]" args={[{ routeChildrenProps: props }]}>
                 <EmptyPage {...unknownPage} />
               </AddonContent>
             </ErrorBoundaryDialog>

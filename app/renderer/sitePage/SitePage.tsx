@@ -1,104 +1,117 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
-import { Redirect, type RouteComponentProps } from "react-router-dom";
+import { Children } from "react";
+import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { ANALYTICS_LOCATION } from "../../shared/analytics/analyticsLocation.ts";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { handleStopSite } from "../_actions/handleStopSite.ts";
+import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { openSite, openSiteAdmin } from "../_actions/openSite.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
-import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
-import { TableList } from "../_components/lists/TableList.tsx";
-import { TableListRow } from "../_components/lists/TableListRow.tsx";
-import { SiteInfoInnerPane } from "../_components/text/SiteInfoInnerPane.tsx";
 import { TabNav } from "../_components/navigation/TabNav.tsx";
-import { PageTitleBar } from "../_screens/PageTitleBar.tsx";
+import { AddonContent } from "../_screens/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { RoutePlus } from "../_screens/RoutePlus.tsx";
 import { SiteMessageOverlay } from "../_screens/SiteMessageOverlay.tsx";
-import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
-import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import type { SiteStore } from "../_stores/SiteStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
-import styles from "./SitePage.module.css";
-import { SiteStatusIndicator } from "./SiteStatusIndicator.tsx";
-import { useSiteBanners } from "./useSiteBanners.tsx";
+import { SiteInfoDatabase } from "./database/SiteInfoDatabase.tsx";
+import { SiteInfoHeader } from "./header/SiteInfoHeader.tsx";
+import { MoreMenu } from "./MoreMenu.tsx";
+import { SiteInfoOverview } from "./overview/SiteInfoOverview.tsx";
+import type { SiteRouteChildrenProps } from "./routeChildrenProps.ts";
+import { startSiteAndOpen } from "./startSiteAndOpen.ts";
+import { SiteInfoTools } from "./tools/SiteInfoTools.tsx";
+import { useMissingFolderBanner } from "./useMissingFolderBanner.ts";
+import { useWpVersions } from "./useWpVersions.ts";
 
-interface SitePageProps extends RouteComponentProps<{ siteID: string }> {
-  selectedSites: readonly string[];
-  selectSite: (siteId: string, goToRoute?: boolean, replace?: boolean) => void;
+interface SitePageProps
+  extends
+    Pick<RouteComponentProps<{ siteID: string }>, "match" | "location">,
+    Pick<SiteRouteChildrenProps, "sites" | "siteStatuses"> {
+  site: SiteStore;
 }
 
-/** A site's page. So far, the user can start, stop and open the site here. */
-export const SitePage = withBannerContainer(
-  observer(function SitePage({ match, selectedSites, selectSite }: SitePageProps) {
-    const { siteID } = match.params;
-    const site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
-    const isSelected = selectedSites.includes(siteID);
-    const isKnown = site !== undefined;
-    // A link from elsewhere may open this page without selecting the site.
-    useEffect(() => {
-      if (isKnown && !isSelected) selectSite(siteID, false, true);
-    }, [siteID, isKnown, isSelected, selectSite]);
-    useSiteBanners(siteID);
+/** A site's header and tabs. Stays mounted when the user goes from one site to another. */
+export const SitePage = observer(function SitePage({ site, match, location, sites, siteStatuses }: SitePageProps) {
+  // The addresses below depend on the router's mode. Reading it renders them again when it changes.
+  const { mode: _mode } = useRootStores().$root.$router;
+  const { id, name, host, url, siteData, siteStatus } = site;
+  const versions = useWpVersions(site);
+  useMissingFolderBanner(site);
 
-    if (!site) return <Redirect to="/main" />;
-    const { siteData, siteStatus } = site;
-    const isRunning = siteStatus === "running";
-    return (
-      <>
-        <PageTitleBar title={site.name}>
-          <div className={styles.status}>
-            <SiteStatusIndicator
-              site={{ id: siteID }}
-              siteStatus={siteStatus}
-              handleStopSite={(stopped) => void handleStopSite(stopped, ANALYTICS_LOCATION.TOP_RIGHT)}
-            />
-          </div>
-        </PageTitleBar>
-        <TabNav
-          aria-label="Site"
-          tabs={[{ path: match.url, label: "Overview" }]}
-          aux={
-            <>
-              <Button
-                {...getElTrackAttrs("SiteOpenAdmin")}
-                disabled={!isRunning}
-                onClick={() => void openSiteAdmin(siteID, ANALYTICS_LOCATION.OPEN_ADMIN).catch(reportError)}
-              >
-                WP Admin
-              </Button>
-              <PrimaryButton
-                {...getElTrackAttrs("SiteOpenUrl")}
-                disabled={!isRunning}
-                onClick={() => void openSite(siteID, ANALYTICS_LOCATION.OPEN_SITE).catch(reportError)}
-              >
-                Open site
-              </PrimaryButton>
-            </>
-          }
+  const routeChildrenProps = {
+    ...versions,
+    sites,
+    siteStatuses,
+    site: siteData,
+    siteStatus,
+    params: match.params,
+  } satisfies SiteRouteChildrenProps;
+  const address = match.url.replace(/\/$/, "");
+  const canOpen = siteStatus === undefined || siteStatus === "running" || siteStatus === "halted";
+  const open = (...[action, startLocation]: [typeof openSite, "open-site" | "open-admin"]) =>
+    void startSiteAndOpen(site, action, startLocation).catch(reportError);
+
+  return (
+    <>
+      <SiteInfoHeader site={siteData} siteStatus={siteStatus} />
+      <TabNav
+        aria-label="Site"
+        tabs={[
+          { path: address, label: "Overview" },
+          { path: `${address}/database`, label: "Database" },
+          { path: `${address}/tools`, label: "Tools" },
+        ]}
+        aux={
+          <>
+            <Button
+              {...getElTrackAttrs("SiteOpenAdmin")}
+              aria-label="Go to WP Admin"
+              disabled={!canOpen}
+              onClick={() => open(openSiteAdmin, ANALYTICS_LOCATION.OPEN_ADMIN)}
+            >
+              WP Admin
+            </Button>
+            <PrimaryButton
+              {...getElTrackAttrs("SiteOpenUrlFromTab")}
+              aria-label="Open site in browser"
+              disabled={!canOpen}
+              onClick={() => open(openSite, ANALYTICS_LOCATION.OPEN_SITE)}
+            >
+              Open site
+            </PrimaryButton>
+          </>
+        }
+      >
+        <ErrorBoundaryDialog place={id} fallback={null}>
+          <AddonContent hook="SiteInfo_TabNav_Items" args={[siteData]} />
+          <MoreMenu site={siteData} />
+        </ErrorBoundaryDialog>
+      </TabNav>
+      <Switch>
+        <RoutePlus path={`${match.path}/database`} component={SiteInfoDatabase} componentProps={routeChildrenProps} />
+        <RoutePlus
+          path={`${match.path}/tools`}
+          component={SiteInfoTools}
+          componentProps={{ ...routeChildrenProps, host, url }}
         />
-        <SiteInfoInnerPane>
-          <TableList>
-            <TableListRow label="Site domain" selectable>
-              {siteData.domain}
-            </TableListRow>
-            <TableListRow label="Site folder" selectable>
-              {siteData.path}
-            </TableListRow>
-            <TableListRow label="Web server">
-              {isRunning && siteData.httpPort ? (
-                <TextButtonExternal href={`http://localhost:${siteData.httpPort}`}>
-                  localhost:{siteData.httpPort}
-                </TextButtonExternal>
-              ) : (
-                "Not running"
-              )}
-            </TableListRow>
-          </TableList>
-          <p className={styles.later}>Everything else about a site comes with a later version.</p>
-        </SiteInfoInnerPane>
-        <SiteMessageOverlay site={{ id: siteID, name: site.name }} siteStatus={siteStatus} match={match} />
-      </>
-    );
-  }),
-  BannerStoreDomain.SITEINFO,
-  "Site Info",
-);
+        <ErrorBoundaryDialog place={location.pathname}>
+          <AddonTabs routeChildrenProps={routeChildrenProps} host={host} />
+        </ErrorBoundaryDialog>
+      </Switch>
+      <SiteMessageOverlay site={{ id, name }} siteStatus={siteStatus} match={match} />
+    </>
+  );
+});
+
+/** The tabs of add-ons, or the overview if none of them matches. */
+function AddonTabs({ routeChildrenProps, host }: { routeChildrenProps: SiteRouteChildrenProps; host: string }) {
+  return (
+    <Switch>
+      {Children.toArray(HooksRenderer.doContent("routes[site-info]", { routeChildrenProps }))}
+      <Route>
+        <SiteInfoOverview {...routeChildrenProps} host={host} />
+      </Route>
+    </Switch>
+  );
+}

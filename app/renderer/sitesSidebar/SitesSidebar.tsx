@@ -1,83 +1,62 @@
-import { computed } from "mobx";
-import { observer } from "mobx-react-lite";
-import { useState } from "react";
-import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { TextButton } from "../_components/buttons/TextButton.tsx";
-import { StopIcon } from "../_components/icons/icons.tsx";
+import { memo, useEffect } from "react";
 import { Title } from "../_components/text/Title.tsx";
-import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import type { SiteStore } from "../_stores/SiteStore.ts";
-import { useRootStores } from "../_stores/useRootStores.ts";
-import { SiteRow } from "./SiteRow.tsx";
+import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
+import {
+  SidebarCollapsedDocument,
+  useSetSidebarCollapsedMutation,
+  useSidebarCollapsedQuery,
+} from "../graphql/operations.ts";
+import { SiteList } from "./SiteList.tsx";
 import styles from "./SitesSidebar.module.css";
+import { SitesSidebarStatusBar } from "./SitesSidebarStatusBar.tsx";
+import { SitesSidebarToolbar } from "./SitesSidebarToolbar.tsx";
 
-interface SitesSidebarProps {
-  selectedSites: readonly string[];
-  selectSite: (siteId: string, goToRoute?: boolean, replace?: boolean) => void;
+/** What the list needs to show and change the selection. */
+export type SelectionProps = Pick<
+  RouteChildrenProps,
+  "selectedSites" | "selectSite" | "selectSites" | "unselectSite" | "deleteMultipleSitesConfirm"
+>;
+
+interface SitesSidebarProps extends SelectionProps {
   /** True while the window has just opened. */
   fadeIn: boolean;
 }
 
-/** All sites with their status, sorted by name. */
-export const SitesSidebar = observer(function SitesSidebar({ selectedSites, selectSite, fadeIn }: SitesSidebarProps) {
-  const { $sites } = useRootStores().$root;
-  const [sorted] = useState(() => computed(() => sortByName($sites.sites)));
-  const [select] = useState(() => (siteId: string) => selectSite(siteId, true, true));
-  return (
-    <aside className={styles.sidebar} data-fade-in={fadeIn}>
-      <header className={styles.header}>
-        <Title tag="h1" size="medium">
-          Orvel sites
-        </Title>
-      </header>
-      <nav className={styles.sites} aria-label="Site List and Groups">
-        <ul>
-          {sorted.get().map((site) => (
-            <SiteRow key={site.id} site={site} isSelected={selectedSites.includes(site.id)} onSelect={select} />
-          ))}
-        </ul>
-      </nav>
-      <StatusBar />
-    </aside>
-  );
-});
-
-/** Ignores upper and lower case. */
-function sortByName(sites: readonly SiteStore[]): SiteStore[] {
-  return sites
-    .map((site) => ({ site, name: site.name.toUpperCase() }))
-    .sort((one, other) => (one.name === other.name ? 0 : one.name < other.name ? -1 : 1))
-    .map(({ site }) => site);
-}
-
-const StatusBar = observer(function StatusBar() {
-  const { $sites } = useRootStores().$root;
-  const [isStoppingAll, setIsStoppingAll] = useState(false);
-  const runningCount = $sites.sites.filter(({ siteStatus }) => siteStatus === "running").length;
-
-  const stopAll = () => {
-    setIsStoppingAll(true);
-    ipcAsync("stopAllSites")
-      .catch(reportError)
-      .finally(() => setIsStoppingAll(false));
+/** All sites in their groups. */
+export const SitesSidebar = memo(function SitesSidebar({ fadeIn, ...selection }: SitesSidebarProps) {
+  const collapsed = useSidebarCollapsedQuery().data?.sidebarCollapsed ?? false;
+  const [setCollapsed] = useSetSidebarCollapsedMutation({
+    update: (cache, { data }) => {
+      const sidebarCollapsed = Boolean(data?.setSidebarCollapsed);
+      cache.writeQuery({ query: SidebarCollapsedDocument, data: { sidebarCollapsed } });
+    },
+  });
+  const toggleSidebarCollapsed = (sidebarCollapsed: boolean) => {
+    setCollapsed({ variables: { sidebarCollapsed } }).catch(reportError);
   };
 
+  // The page of a site can ask for a new group too, whose name is entered here.
+  useEffect(() => {
+    if (!collapsed) return;
+    const expand = () => {
+      setCollapsed({ variables: { sidebarCollapsed: false } }).catch(reportError);
+    };
+    window.addEventListener("createSiteGroup", expand);
+    return () => window.removeEventListener("createSiteGroup", expand);
+  }, [collapsed, setCollapsed]);
+
   return (
-    <footer className={styles.status}>
-      <span>
-        <b>{runningCount}</b> {runningCount === 1 ? "site" : "sites"} running
-      </span>
-      {runningCount > 0 && (
-        <TextButton
-          {...getElTrackAttrs("StopAllSites")}
-          intent="destructive"
-          rightIcon={<StopIcon />}
-          disabled={isStoppingAll}
-          onClick={stopAll}
-        >
-          Stop all
-        </TextButton>
-      )}
-    </footer>
+    <aside className={styles.sidebar} data-fade-in={fadeIn} data-collapsed={collapsed}>
+      <header className={styles.header}>
+        <span className={`${styles.title} ${styles.expandedOnly}`}>
+          <Title tag="h1" size="medium">
+            Orvel sites
+          </Title>
+        </span>
+        <SitesSidebarToolbar collapsed={collapsed} toggleSidebarCollapsed={toggleSidebarCollapsed} />
+      </header>
+      <SiteList {...selection} />
+      <SitesSidebarStatusBar />
+    </aside>
   );
 });

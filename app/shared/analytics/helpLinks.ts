@@ -13,3 +13,10 @@ export const defaultImportHelpDocLink = {
   text: "How to Import a Site",
   url: `${endpoints.website}/help-docs/getting-started/how-to-import-a-wordpress-site-into-orvel/`,
 };
+
+/** Pages that help to choose how to create a site. */
+export const createSiteLinks = {
+  BLUEPRINTS: `${endpoints.website}/help-docs/orvel-features/blueprints/`,
+  IMPORT: defaultImportHelpDocLink.url,
+  WP_FERROW: `${endpoints.website}/wp-ferrow/`,
+};

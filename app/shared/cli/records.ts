@@ -68,10 +68,15 @@ export interface CliNewSite {
   status: "running";
 }
 
-export interface CliBulkResult {
+export interface CliBulkResult extends CliStartedSite {
   id: string;
   name: string;
   action: "started" | "stopped" | "skipped";
   /** Why the site was skipped. */
   status?: string;
+}
+
+export interface CliStartedSite {
+  /** Where the site answers as long as its domain does not lead to it. */
+  detour?: string;
 }

@@ -15,8 +15,15 @@ export const ORVELWP_LINKS = {
   get ROUTER_MODE() {
     return `${endpoints.website}/help-docs/router-mode/`;
   },
+  get SITE_GROUPS() {
+    const visit = { utm_medium: "orvel-internal", utm_source: "orvel-app" };
+    return `${endpoints.website}/help-docs/orvel-features/site-grouping-feature?${new URLSearchParams(visit)}`;
+  },
   get SITE_CERTIFICATE() {
     return `${endpoints.website}/help-docs/managing-site-certificate-on-macos/`;
+  },
+  get XDEBUG() {
+    return `${endpoints.website}/help-docs/using-xdebug/`;
   },
   get DIRENV_LEARN_MORE() {
     return `${endpoints.shortLinks}/direnv/`;

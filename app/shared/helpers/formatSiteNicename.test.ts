@@ -9,6 +9,7 @@ test.each([
   ["a - b", "a-b"],
   ["A_B.c", "abc"],
   ["日本", ""],
+  [`-${"a".repeat(59)} long name`, "a".repeat(59)],
 ])("%j becomes %j", (name, nicename) => {
   expect(formatSiteNicename(name)).toBe(nicename);
 });

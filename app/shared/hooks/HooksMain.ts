@@ -1,5 +1,11 @@
+import type { RadioBlockOption } from "../../renderer/_components/inputs/RadioBlock.tsx";
+import type { CreateSiteStep } from "../../renderer/_stores/createSite/createSiteDefinitions.tsx";
+import type { MoreMenuItem } from "../../renderer/sitePage/MoreMenu.tsx";
+import type { SiteTool } from "../../renderer/sitePage/tools/SiteInfoTools.tsx";
+import type { ReactNode } from "react";
 import type { MenuItem } from "../../shell/shell.ts";
 import type { Site } from "../models/Site.ts";
+import type { AddonSection } from "../types/AddonSection.ts";
 import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
 
 /** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
@@ -13,6 +19,9 @@ export interface ActionHooks {
   "wordPressInstaller:import": [site: unknown];
   "wordPressInstaller:import:includesWP": [site: unknown];
   importSiteChangeDomain: [site: unknown];
+  "CreateSite:Mounted": [];
+  /** A site's page has read the versions of WordPress. */
+  siteInfoGetVersions: [];
   searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
 }
 
@@ -25,7 +34,13 @@ export interface FilterHooks {
   siteAdminUrl: [url: string, site: Site];
   openSiteUrl: [url: string, site: Site];
   openSiteAdminUrl: [url: string, site: Site];
+  "SiteInfoOverview:localHostURLContent": [content: ReactNode, siteId: string];
+  siteInfoMoreMenu: [items: MoreMenuItem[], site: Site];
+  siteInfoToolsItem: [tools: SiteTool[], page: { routeChildrenProps: object }];
+  SiteInfoOverview_Addon_Section: [sections: AddonSection[], site: Site, status: string];
   allowedSiteOverlayStatuses: [statuses: string[]];
+  "CreateSite:RadioOptions": [options: Record<string, RadioBlockOption>];
+  "CreateSite:Steps": [steps: CreateSiteStep[]];
   modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
   updateCloneSiteMetadata: [site: unknown];
   exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];

@@ -3,6 +3,8 @@ import type { SiteServiceRole } from "../constants/siteRecords.ts";
 import type { SiteStatus } from "../constants/siteStatuses.ts";
 import type { AddSiteRequest } from "../types/AddSiteRequest.ts";
 import type { AvailableServices } from "../types/AvailableService.ts";
+import type { Blueprint } from "../types/Blueprint.ts";
+import type { DatabaseDefinitions } from "../types/DatabaseDefinitions.ts";
 import type { ImportSiteSettings } from "../types/ImportSiteSettings.ts";
 import type { ServiceDownload } from "../types/ServiceDownload.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
@@ -22,6 +24,8 @@ export interface SiteNews {
   /** Group membership has changed, so windows have to read the groups again. */
   refetchGroups: [];
   siteAdded: [site: unknown];
+  /** The request to add a site with this name has failed. The user has been told why. */
+  siteNotAdded: [siteName: string];
   siteStarted: [site: unknown];
   siteStopped: [site: unknown];
   "siteStopped:before": [site: unknown];
@@ -30,12 +34,19 @@ export interface SiteNews {
   siteCertTrusted: [site: unknown, isTrusted: boolean];
   showSiteBanner: [banner: SiteBanner];
   clearSiteBanner: [banner: Pick<SiteBanner, "siteID" | "id">];
+  /** Removes the banners with the results of earlier pushes and pulls. */
+  clearConnectBanners: [siteId: string];
+  sitePulled: [site: unknown];
   /** The hosts file may have changed. */
   checkHostsEntry: [];
   /** Tells windows to read all statuses again. */
   refreshSiteStatuses: [];
+  /** The site's page reads the versions of WordPress again. */
+  refreshSiteVersions: [];
   "vuzererorServices:deregisteredService": [];
   "router:setMode": [mode: RouterMode];
+  /** Tells windows to read the Blueprints again. */
+  "blueprints:refreshUIState": [];
 }
 
 /** Commands from windows that don't wait for an answer. They follow the progress through `SiteNews`. */
@@ -50,7 +61,8 @@ export interface SiteCommands {
     silent?: boolean,
     updateSite?: boolean,
   ];
-  changeSiteDomainToHost: [];
+  /** Without a site, the selected one is moved. */
+  changeSiteDomainToHost: [site?: Pick<SiteJSON, "id">];
   "SiteProvisionerService:swapServiceMain": [
     site: Pick<SiteJSON, "id">,
     role: SiteServiceRole | undefined,
@@ -63,6 +75,9 @@ export interface SiteCommands {
   "vsCode:launch": [site: Partial<SiteJSON>];
   importSite: [settings: ImportSiteSettings];
   exportSite: [request: { site: Pick<SiteJSON, "id" | "name">; outputPath: string; filter: string }];
+  /** `filter` is a list of patterns, separated by commas. Files that match one are left out. */
+  "blueprintsService:saveBlueprint": [request: { name: string; siteId: string; filter: string }];
+  goToBlueprintPage: [];
   "routerService:restart": [updateHosts?: boolean];
   "routerService:stop": [];
   setRoutingMode: [mode: RouterMode];
@@ -83,7 +98,12 @@ export interface SiteRequests {
   "siteDatabase:waitForDB": (site: Partial<SiteJSON>) => boolean;
   "siteDatabase:runQuery": (site: Partial<SiteJSON>, query: string) => string;
   "siteDatabase:getTablePrefix": (site: Partial<SiteJSON>) => string;
+  "siteDatabase:readDefinitions": (site: Partial<SiteJSON>) => DatabaseDefinitions;
   "multiSite:syncSubdomains": (site: Pick<SiteJSON, "id">) => void;
+  /** Whether WordPress has its addresses at the host where the site answers. Only running sites can be asked. */
+  "siteDomain:isAtHost": (site: Pick<SiteJSON, "id">) => boolean;
+  /** The banner that tells why the router doesn't run; null if it does. */
+  "routerService:getTrouble": () => SiteBanner | null;
   "routerService:doesSiteNeedHostsUpdate": (site: Partial<SiteJSON>) => boolean;
   /** Resolves when the hosts file was checked and, if the user allowed it, corrected. */
   "hostsFile:update": () => void;
@@ -122,4 +142,10 @@ export interface SiteRequests {
   "wpCli:getWpVersion": (site: Partial<SiteJSON>) => string | null;
   "wpCli:getWpLatestVersion": (site: Partial<SiteJSON>) => string | null;
   "wpCli:hasXdebugInfo": (site: Partial<SiteJSON>) => true | null;
+  "blueprintsService:getBlueprints": () => Blueprint[];
+  /** If the new name is taken or empty, the user has been told before this fails. */
+  "blueprintsService:renameBlueprint": (names: { newName: string; oldName: string }) => void;
+  "blueprintsService:deleteBlueprint": (name: string) => void;
+  /** Writes the page `orvel-phpinfo.php` into the site. */
+  "phpInfo:write": (site: Partial<SiteJSON>) => void;
 }

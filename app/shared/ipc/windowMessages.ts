@@ -12,6 +12,8 @@ export interface WindowEvents {
   showAlert: [alert: AlertRequest, replyChannel?: string | null];
   revealInFinderNotification: [title: string, body: string, path: string, sound?: boolean];
   refreshTroubleshootingBar: [];
+  /** Lets the user choose an archive to import. */
+  openImportDialog: [];
   osThemeChange: [themeName: string, previousThemeName: string | null];
   "main-window-ready": [];
   getAttention: [];

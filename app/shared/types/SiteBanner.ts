@@ -14,4 +14,6 @@ export interface SiteBanner {
   linkHref?: string;
   /** Unless this is false, the user can close it. */
   dismissible?: boolean;
+  /** Once closed, the banner never comes back for this site. */
+  persistDismiss?: boolean;
 }

@@ -63,8 +63,8 @@ export interface SiteJSON extends ServiceSettings {
   protocol?: string | null;
   /** Options that an imported site came with. */
   customOptions?: Record<string, unknown>;
-  oneClickAdminID?: number;
-  oneClickAdminDisplayName?: string;
+  oneClickAdminID?: number | null;
+  oneClickAdminDisplayName?: string | null;
 
   // Members from old versions. An empty `ports` is kept, so that old versions can still read the record.
   environmentVersion?: string;

@@ -13,6 +13,8 @@ import type { Windows } from "./Windows.ts";
 /** Environment variable that tells a relaunched process to wait until the old one has ended. */
 const RELAUNCHED = "ORVEL_RELAUNCHED";
 const WAIT_FOR_LAST_RUN_MS = 30_000;
+/** Who signals a whole process group may reach this process twice, the second time through its parent. */
+const ECHO_MS = 1000;
 
 interface Collaborators {
   server: PageServer;
@@ -122,11 +124,18 @@ export class Application implements ShellApp {
   }
 
   async #start(): Promise<void> {
-    // Only `once`, so that a second signal ends the process immediately.
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.quit());
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.#quitAt(signal));
     // If the browser can't start, the first window reports it.
     this.#collaborators.browser?.start().catch(() => undefined);
     await this.#collaborators.server.listen();
+  }
+
+  /** A second signal ends the process immediately, unless it is only the echo of the first one. */
+  #quitAt(signal: NodeJS.Signals): void {
+    const ignore = () => {};
+    process.on(signal, ignore);
+    setTimeout(() => process.off(signal, ignore), ECHO_MS).unref();
+    this.quit();
   }
 
   #hearSecondInstance(text: string): void {

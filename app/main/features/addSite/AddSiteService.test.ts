@@ -28,7 +28,7 @@ afterEach(() => fixture.close());
 
 /** As each start of the application does. */
 function createService(): AddSiteService {
-  const siteProvisioner = { startNewSite, openDomain: async () => {}, finalizeNewSite: async () => {} };
+  const siteProvisioner = { startNewSite, finalizeNewSite: async () => {} };
   const analyticsV2 = {
     trackEvent: (event: string, properties: object) => record(event, properties)(),
     trackEventWithStatus: record,
@@ -61,6 +61,8 @@ test.each([
   [{ siteDomain: "bread;.local" }, "can't be the domain of a site"],
   [{ sitePath: "~/Sites/bakery/" }, 'The path "~/Sites/bakery/" is already used by another site.'],
   [{ sitePath: "Sites/shop" }, `"Sites/shop" can't be the folder of a site.`],
+  [{ siteName: "Shop\u0007" }, "The name of a site can't hold"],
+  [{ sitePath: "~/Sites/shop\nport=1" }, "The path of a site can't hold"],
   [{ sitePath: "/" }, `"/" can't be the folder of a site.`],
   [{ sitePath: "~/" }, 'The path "~/" holds your home folder.'],
   [{ sitePath: "~/.." }, 'The path "~/.." holds your home folder.'],

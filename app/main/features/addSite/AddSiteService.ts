@@ -26,6 +26,7 @@ type Collaborators = Pick<
   | "httpGateway"
   | "jobs"
   | "orvelLogger"
+  | "router"
   | "sendIPCEvent"
   | "siteData"
   | "siteProgress"
@@ -51,11 +52,12 @@ export class AddSiteService {
   }
 
   listen(): void {
-    const { desktopShell, errorHandler, graphql } = this.#services;
+    const { desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
     desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
-      this.addSite(request).catch((error: unknown) =>
-        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error }),
-      );
+      this.addSite(request).catch((error: unknown) => {
+        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
+        sendIPCEvent("siteNotAdded", request.newSiteInfo.siteName);
+      });
     });
     graphql?.registerGraphQLService(
       "AddSiteService",
@@ -87,7 +89,7 @@ export class AddSiteService {
   }
 
   async #addSite(request: AddSiteRequest): Promise<Site> {
-    const { httpGateway, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
+    const { httpGateway, router, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
     const { wpCredentials, siteLanguage, installWP = true } = request;
     await unfinishedSites.removeLeftovers();
     const phases = new Phases(performance.now());
@@ -96,18 +98,14 @@ export class AddSiteService {
       // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
       const { site, track } = this.#prepare(siteId, request);
       const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
-      const { domain } = await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
+      await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
         this.#register(site, request);
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
         await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
         phases.done("services");
-        const domain = siteProvisioner.openDomain();
-        if (installer) await this.#installWordPress(installer);
-        return { domain };
+        await Promise.all([router.restart(), installer && this.#installWordPress(installer)]);
+        phases.done("WordPress");
       });
-      phases.done("WordPress");
-      await domain;
-      phases.done("domain");
       await siteProvisioner.finalizeNewSite(site);
       siteQueue.runOutside(() => this.finishAddingSite(site));
       track?.("success");

@@ -14,6 +14,8 @@ let service: ChangeSiteDomainService;
 let shop: Site;
 /** What WordPress has stored. */
 let addresses: Record<string, string>;
+/** The domain of its main site, in tables that only a network has. */
+let networkDomain: string | undefined;
 /** What the database and WP-CLI were told to change, and the router's restarts. Without what is only for the while. */
 let changes: string[];
 const askWpCli = vi.fn<(args: string[]) => void>();
@@ -27,10 +29,12 @@ beforeEach(() => {
   fixture = new SiteFixture();
   changes = [];
   addresses = { home: "http://shop.local", siteurl: "http://shop.local" };
+  networkDomain = undefined;
   const siteDatabase = {
     waitForDB: async () => true,
     getTablePrefix: async () => "wp`_",
     runQuery: async (_site: Site, query: string) => {
+      if (/^SELECT domain FROM `wp``_(blogs|site)` LIMIT 1$/.test(query)) return networkDomain ?? "";
       const [, value, name] =
         /^UPDATE `wp``_options` SET option_value = '(.*)' WHERE option_name = '(.*)'$/.exec(query) ?? [];
       if (name) addresses[name] = value!;
@@ -41,7 +45,7 @@ beforeEach(() => {
     },
   };
   const wpCli = {
-    isMultisite: async () => false,
+    isMultisite: async () => networkDomain !== undefined,
     run: async (_site: Site, args: string[]) => {
       askWpCli(args);
       if (!args.at(-2)!.includes("www.")) changes.push(args.slice(-2).join(" "));
@@ -243,23 +247,35 @@ test.each([
 ])("a site is moved to its host: %s", async (_, stored, localhostRouting, expected) => {
   Object.assign(addresses, stored);
   globalThis.localhostRouting = localhostRouting;
+  const wasAtHost = await service.isAtHost(shop);
   await service.changeSiteDomainToHost(shop);
+  expect(wasAtHost).toBe(!changes.includes("router true"));
   expect(changes).toEqual(expected);
   expect(readShop().domain).toBe("shop.local");
   expect(existsSync(findKey("bakery"))).toBe(true);
   expect(fixture.news.at(-1)).toBe("shop running");
 });
 
-test("the selected site is moved if it runs, and what fails can be tried again", async () => {
-  const ask = async (status: "halted" | "running") => {
-    fixture.services.appState.setState({ selectedSites: ["shop"], siteStatuses: { shop: status } });
-    fixture.messages.emit("changeSiteDomainToHost");
+test("a network is not at its host as long as its main site has another domain", async () => {
+  networkDomain = "old.local";
+  expect(await service.isAtHost(shop)).toBe(false);
+  networkDomain = "shop.local";
+  expect(await service.isAtHost(shop)).toBe(true);
+});
+
+test("the given site or else the selected one is moved if it runs, and what fails can be tried again", async () => {
+  const ask = async (site?: Pick<Site, "id">) => {
+    fixture.messages.emit("changeSiteDomainToHost", site);
     await isAtRest();
   };
   addresses = { home: "http://old.local/", siteurl: "" };
-  await ask("halted");
+  // No window has told the statuses.
+  fixture.services.appState.setState({ selectedSites: ["shop"], siteStatuses: {} });
+  fixture.running.clear();
+  await ask();
   expect([fixture.news, fixture.errors]).toEqual([[], []]);
-  await ask("running");
+  fixture.running.add("shop");
+  await ask();
   expect(fixture.errors).toEqual([expect.stringContaining("not returning a valid 'siteurl' option from WordPress")]);
   expect(changes).toEqual([]);
 
@@ -267,7 +283,8 @@ test("the selected site is moved if it runs, and what fails can be tried again",
   askWpCli.mockImplementationOnce(() => {
     throw new Error("Disk full.");
   });
-  await ask("running");
+  fixture.services.appState.setState({ selectedSites: ["bakery"] });
+  await ask({ id: "shop" });
   expect(fixture.errors).toHaveLength(2);
   expect(addresses).toEqual({ home: "http://old.local", siteurl: "http://old.local" });
   expect(fixture.news.at(-1)).toBe("shop running");

@@ -18,6 +18,7 @@ import { SearchReplacerWPDatabaseDomain } from "../../sites/wordpress/SearchRepl
 
 type Collaborators = Pick<
   Services,
+  | "addIpcAsyncListener"
   | "appState"
   | "desktopShell"
   | "errorHandler"
@@ -68,11 +69,15 @@ export class ChangeSiteDomainService {
   }
 
   listen(): void {
-    const { messages } = this.#services.desktopShell;
+    const { addIpcAsyncListener, desktopShell, siteData } = this.#services;
+    const { messages } = desktopShell;
+    addIpcAsyncListener("siteDomain:isAtHost", ({ id }) => this.isAtHost(findSite(siteData, id)));
     messages.on("changeSiteDomain", (_event, ...request: IpcEvents["changeSiteDomain"]) => {
       void this.#changeForUser(...request);
     });
-    messages.on("changeSiteDomainToHost", () => void this.#changeSelectedSiteToHost());
+    messages.on("changeSiteDomainToHost", (_event, site?: Pick<Site, "id"> | null) => {
+      void this.#changeToHostForUser(site?.id ?? this.getSelectedSite()?.id);
+    });
     messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#finishMove(id));
     HooksMain.addAction("siteDeleted", (siteId) => this.#forgetMove(siteId));
   }
@@ -106,6 +111,12 @@ export class ChangeSiteDomainService {
     });
   }
 
+  /** Whether `changeSiteDomainToHost` would find nothing to move. */
+  async isAtHost(site: Site): Promise<boolean> {
+    if (!findWpConfig(site)) return true;
+    return (await this.#findWrongPlaces(await this.#readAddresses(site))).size === 0;
+  }
+
   /** With one, WordPress would put together addresses with two slashes. */
   async removeTrailingSlashFromHomeAndSiteurl(stored: StoredAddresses): Promise<void> {
     for (const name of addressNames) {
@@ -120,9 +131,10 @@ export class ChangeSiteDomainService {
 
   /** The one that the main window shows, if it runs. */
   getSelectedSite(): Site | null {
-    const { selectedSites, siteStatuses } = this.#services.appState.getState();
-    const [siteId] = selectedSites;
-    return siteId && siteStatuses[siteId] === "running" ? this.#services.siteData.getSite(siteId) : null;
+    const { appState, siteData, siteProcessManager } = this.#services;
+    const [siteId] = appState.getState().selectedSites;
+    const site = siteId ? siteData.getSite(siteId) : null;
+    return site && siteProcessManager.hasRunningProcess(site) ? site : null;
   }
 
   async #changeForUser(...[{ id }, domains, silent, updateSite]: IpcEvents["changeSiteDomain"]): Promise<void> {
@@ -150,8 +162,7 @@ export class ChangeSiteDomainService {
     }
   }
 
-  async #changeSelectedSiteToHost(): Promise<void> {
-    const siteId = this.getSelectedSite()?.id;
+  async #changeToHostForUser(siteId: string | undefined): Promise<void> {
     if (!siteId) return;
     try {
       await this.#changeToHostInTurn(siteId);
@@ -217,13 +228,29 @@ export class ChangeSiteDomainService {
     await this.removeTrailingSlashFromHomeAndSiteurl(stored);
 
     const desiredProtocol = globalThis.localhostRouting ? "http" : undefined;
-    const wrongAddresses = [stored.home, stored.siteurl].filter(
-      (address) => getPlace(address, site) !== site.host || this.requiresProtocolChange(address),
-    );
-    // Most often both have the same host, whose addresses all move at once.
-    const oldHosts = new Set(wrongAddresses.map((address) => getPlace(address, site)));
+    // Most often all have the same host, whose addresses all move at once.
+    const oldHosts = await this.#findWrongPlaces(stored);
     for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
     if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
+  }
+
+  /** Where WordPress takes the site to be, apart from where it is. */
+  async #findWrongPlaces(stored: StoredAddresses): Promise<Set<string>> {
+    const { site, home, siteurl } = stored;
+    const wrongAddresses = [home, siteurl].filter(
+      (address) => address && (getPlace(address, site) !== site.host || this.requiresProtocolChange(address)),
+    );
+    const networkHosts = (await this.#readNetworkHosts(stored)).filter((host) => host && host !== site.host);
+    return new Set([...wrongAddresses.map((address) => getPlace(address, site)), ...networkHosts]);
+  }
+
+  /** A network knows its main site by two more names. Other sites have none. */
+  async #readNetworkHosts({ site, tablePrefix, siteDatabase }: StoredAddresses): Promise<string[]> {
+    const read = (table: string) =>
+      siteDatabase.runQuery(site, `SELECT domain FROM ${quoteName(tablePrefix + table)} LIMIT 1`);
+    // WP-CLI takes much longer than the database, where most sites don't even have these tables.
+    const hosts = await Promise.all([read("blogs"), read("site")]).catch(() => []);
+    return hosts.some(Boolean) && (await this.#services.wpCli.isMultisite(site)) ? hosts : [];
   }
 
   async #move(site: Site, domains: DomainPair, options: MoveOptions): Promise<void> {

@@ -35,7 +35,7 @@ export class CliCommands {
         await this.#change(site, async (status) => {
           if (status !== "running") await this.#services.siteProcessManager.start(site);
         });
-        return { id: site.id, name: site.name, status: "starting" };
+        return { id: site.id, name: site.name, status: "starting", detour: this.#getDetour(site.id) };
       }
       case "stop": {
         const site = this.resolveSite(argument);
@@ -43,9 +43,7 @@ export class CliCommands {
         return { id: site.id, name: site.name, status: "stopping" };
       }
       case "start-all":
-        return await this.#changeAll("started", startableStatuses, (ids) =>
-          this.#services.siteProcessManager.startSites(ids),
-        );
+        return await this.#startAll();
       case "stop-all":
         return await this.#changeAll("stopped", ["running"], (ids) => this.#services.siteProcessManager.stopSites(ids));
       default:
@@ -60,6 +58,21 @@ export class CliCommands {
     const site = sites.find(({ name }) => name === nameOrId) ?? sites.find(({ id }) => id === nameOrId);
     if (!site) throw new Error(`No site found matching "${nameOrId}".`);
     return site;
+  }
+
+  async #startAll(): Promise<CliBulkResult[]> {
+    const results = await this.#changeAll("started", startableStatuses, (ids) =>
+      this.#services.siteProcessManager.startSites(ids),
+    );
+    return results.map((result) =>
+      result.action === "started" ? { ...result, detour: this.#getDetour(result.id) } : result,
+    );
+  }
+
+  /** The start may have given the site another port. */
+  #getDetour(siteId: string): string | undefined {
+    const site = this.#services.siteData.getSites()[siteId];
+    return site && this.#services.router.getDetour(site);
   }
 
   #list(flags: Record<string, unknown>): CliSite[] {

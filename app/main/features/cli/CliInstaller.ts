@@ -5,6 +5,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
+import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { addToShellProfile, removeFromShellProfiles } from "./shellProfiles.ts";
 import { addToWindowsPath, removeFromWindowsPath } from "./windowsPath.ts";
@@ -21,6 +22,18 @@ export interface CliInstallInfo {
 const isWindows = process.platform === "win32";
 const templateName = isWindows ? "orvel-cli.bat" : "orvel-cli.sh";
 const launcherName = isWindows ? "orvelwp.bat" : "orvelwp";
+
+/** For those who load this module by itself. */
+// oxlint-disable-next-line import/no-default-export
+export default {
+  getInfo: () => getCliInstaller().getInfo(),
+  install: () => getCliInstaller().install(),
+  uninstall: () => getCliInstaller().uninstall(),
+};
+
+function getCliInstaller(): CliInstaller {
+  return getServiceContainer().get("cliInstaller");
+}
 
 /** Puts the command `orvelwp` on the user's machine and takes it away again. */
 export class CliInstaller {

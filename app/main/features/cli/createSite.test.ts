@@ -13,13 +13,16 @@ let home: string;
 const addSite = vi.fn<Services["addSite"]["addSite"]>(({ newSiteInfo: { siteName, sitePath, siteDomain } }) =>
   Promise.resolve(new Site({ id: "a1", name: siteName, path: sitePath, domain: siteDomain, services: {} })),
 );
-const runWpCli = vi.fn<() => Promise<string>>();
+const runWpCli = vi.fn<(site: Site, args: string[]) => Promise<string>>();
 const updateSite = vi.fn<(id: string, changes: object) => void>();
 const lookUp = vi.fn<(role: string) => Promise<Record<string, Record<string, object>>>>();
 let languages: string[];
+/** What an earlier run of the application has left. */
+let removeLeftovers: () => void;
 
 beforeEach(() => {
   languages = ["en_US", "de_DE"];
+  removeLeftovers = () => {};
   home = mkdtempSync(join(tmpdir(), "orvel-new-"));
   processContext.homePath = home;
   processContext.shellPaths = { appPath: home, resourcesPath: home, userDataPath: home };
@@ -40,7 +43,8 @@ const create = (name: string | undefined, flags: object = {}) =>
     name,
     flags as Record<string, unknown>,
     {
-      addSite: { addSite },
+      addSite: { addSite, removeUnfinishedSite: async () => removeLeftovers() },
+      router: { getDetour: () => undefined },
       siteData: { updateSite },
       userData: UserData,
       vuzererorServices: { getServices: lookUp },
@@ -112,6 +116,14 @@ test.each([
   expect(addSite).not.toHaveBeenCalled();
 });
 
+test("the administrator is found by a name that WordPress has written in another way", async () => {
+  runWpCli.mockImplementation((_site, args) =>
+    args.includes("Jörg") ? Promise.reject(new Error("Invalid user")) : Promise.resolve('{"ID":"1"}'),
+  );
+  await create("Blog", { wpUsername: "Jörg", multisite: "subdirectory", language: "de_DE" });
+  expect(updateSite).toHaveBeenCalledWith("a1", { oneClickAdminID: 1, oneClickAdminDisplayName: "Jörg" });
+});
+
 test("what can't be checked or can't work right now is told apart", async () => {
   languages = ["en_US"];
   await create("Offline", { language: "de_DE" });
@@ -128,6 +140,8 @@ test("a folder with files, and a name without letters, stop it before anything i
   await expect(create("?!")).rejects.toThrow("must contain at least one letter or number");
   await expect(create(" ")).rejects.toThrow("A site name is required.");
   expect(addSite).not.toHaveBeenCalled();
+  removeLeftovers = () => rmSync(join(home, "Orvel Sites", "blog"), { recursive: true });
+  expect(await create("Blog")).toMatchObject({ name: "Blog" });
 });
 
 test.each([

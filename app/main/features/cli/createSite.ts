@@ -15,14 +15,14 @@ const digits = "0123456789";
 
 export type CreateSiteCollaborators = Pick<
   Services,
-  "addSite" | "siteData" | "userData" | "vuzererorServices" | "wordpressAPIService" | "wpCli"
+  "addSite" | "router" | "siteData" | "userData" | "vuzererorServices" | "wordpressAPIService" | "wpCli"
 >;
 
 /** Creates a site as the window does, with the user's defaults for all that isn't given. */
 export async function createSite(
   argument: string | undefined,
   givenFlags: Record<string, unknown>,
-  { addSite, siteData, userData, vuzererorServices, wordpressAPIService, wpCli }: CreateSiteCollaborators,
+  { addSite, router, siteData, userData, vuzererorServices, wordpressAPIService, wpCli }: CreateSiteCollaborators,
 ): Promise<CliNewSite> {
   const siteName = argument?.trim();
   if (!siteName) throw new Error("A site name is required.");
@@ -31,6 +31,8 @@ export async function createSite(
 
   const defaults = readSettings(userData, "new-site-defaults");
   const sitePath = joinPaths(defaults.sitesPath, niceName);
+  // An earlier attempt, cut short by a crash, may have left the same folder.
+  await addSite.removeUnfinishedSite();
   if (hasEntries(formatHomePath(sitePath))) {
     throw new Error(`The path "${sitePath}" already exists and is not empty.`);
   }
@@ -58,10 +60,11 @@ export async function createSite(
     goToSite: false,
     siteLanguage: flags.language || defaults.siteLanguage,
   });
-  const answer = await wpCli.run(site, ["user", "get", adminUsername, "--format=json", "--fields=ID,display_name"]);
+  // The only user of a new site. By name, a network may not find them: it rewrites letters such as "ö" in its own language.
+  const answer = await wpCli.run(site, ["user", "get", "1", "--format=json", "--fields=ID,display_name"]);
   siteData.updateSite(site.id, toOneClickAdmin(answer, siteName, adminUsername));
   const { id, name, domain, url } = site;
-  return { id, name, domain, url, status: "running" };
+  return { id, name, domain, url: router.getDetour(site) ?? url, status: "running" };
 }
 
 /** Flags should be text. Others are turned into text, so that the check refuses them and lists the valid choices. */

@@ -19,14 +19,11 @@ let failingStep: string | undefined;
 const steps: string[] = [];
 /** What the copy's database has. */
 let tables: string;
-/** Done when the user has let the copy into the hosts file. */
-let domain: Promise<void>;
 
 beforeEach(() => {
   fixture = new SiteFixture();
   failingStep = undefined;
   tables = "wp_options";
-  domain = Promise.resolve();
   steps.length = stages.length = 0;
   const step = (name: string) => async (_site?: Site, file?: string) => {
     steps.push(name);
@@ -36,7 +33,7 @@ beforeEach(() => {
   const trackEventWithStatus = (event: string) => (stage: string) => void stages.push(`${event} ${stage}`);
   services = Object.create(fixture.services, {
     analyticsV2: { value: { trackEventWithStatus } },
-    siteProvisioner: { value: { startNewSite: step("start"), openDomain: () => domain } },
+    siteProvisioner: { value: { startNewSite: step("start") } },
     siteDatabase: { value: { dumpServer: step("dump"), runQuery: async () => tables } },
     importSQLFile: { value: step("import") },
     changeSiteDomain: { value: { changeSiteDomainToHost: step("addresses") } },
@@ -67,11 +64,8 @@ test("copies get domains and folders of their own, each with the first free numb
   ]);
 });
 
-test.each([
-  ["without a letter", "🍞 -", "needs a letter"],
-  ["too long for a domain", "x".repeat(254), "can't be the domain"],
-])("a name %s is refused before anything happens", async (_case, name, reason) => {
-  await expect(clone(name)).rejects.toThrow(reason);
+test("a name without a letter is refused before anything happens", async () => {
+  await expect(clone("🍞 -")).rejects.toThrow("needs a letter");
   expect(fixture.errors).toEqual([expect.stringContaining("Uh-oh! Unable to clone site. Error: ")]);
   expect([getSites().length, fixture.news, steps]).toEqual([1, [], []]);
 });
@@ -113,7 +107,10 @@ test.each(["dump", "start", "import", "addresses"])(
     expect(existsSync(join(fixture.folder, "home", "Orvel Sites", "copy"))).toBe(false);
     expect(readdirSync(join(fixture.folder, "data", "run"))).toEqual([]);
     expect([fixture.running.has(source.id), existsSync(join(source.paths.webRoot, "index.php"))]).toEqual([true, true]);
-    expect(fixture.errors).toEqual([`Uh-oh! Unable to clone site. Error: No ${name}.`]);
+    // In the trash it would still fill the disk.
+    expect(fixture.trashed).toEqual([]);
+    const text = `Error: No ${name}.\n\nWhat was copied has been deleted again.`;
+    expect(fixture.errors).toEqual([`Uh-oh! Unable to clone site. ${text}`]);
     expect(stages).toEqual(["v2_site_clone start", "v2_site_clone failure"]);
     expect(fixture.services.userData.get("unfinished-sites")).toBeUndefined();
   },
@@ -134,15 +131,4 @@ test("what the application's end cuts short goes at its next start", async () =>
   await new UnfinishedSites(services).removeLeftovers();
   expect(getSites()).toEqual([source]);
   expect(fixture.trashed).toEqual([join(fixture.folder, "home", "Orvel Sites", "copy")]);
-});
-
-test("while the user is asked for a password, the copy is already there to stay", async () => {
-  const { promise, resolve } = Promise.withResolvers<void>();
-  domain = promise;
-  const cloning = clone("Copy");
-  await expect.poll(() => steps.at(-1)).toBe("addresses");
-  await expect.poll(() => fixture.services.userData.get("unfinished-sites")).toBeUndefined();
-  expect([stages, fixture.news.at(-1)]).toEqual([["v2_site_clone start"], expect.stringContaining("running")]);
-  resolve();
-  await cloning;
 });

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { type OrvelSettings, readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -33,6 +34,7 @@ type Collaborators = Pick<
   | "importSQLFile"
   | "multiSite"
   | "orvelLogger"
+  | "router"
   | "sendIPCEvent"
   | "siteData"
   | "siteDatabase"
@@ -133,12 +135,10 @@ export class CloneSiteService {
     const track = analyticsV2.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
     track("start");
     try {
-      const { domain } = await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
+      await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
         siteData.addSite(copy.id, copy);
-        return await this.#fill(source, copy, newPlaces);
+        await this.#fill(source, copy, newPlaces);
       });
-      // This may wait long for the user's password. They can work with the copy meanwhile, so it has to stay.
-      await domain;
       // Its ports have come meanwhile.
       const finished = findSite(siteData, copy.id);
       siteQueue.runOutside(() => this.finishCloningSite(finished));
@@ -150,21 +150,29 @@ export class CloneSiteService {
     }
   }
 
-  async #fill(source: Site, copy: Site, newPlaces: string[]): Promise<{ domain: Promise<void> }> {
+  async #fill(source: Site, copy: Site, newPlaces: string[]): Promise<void> {
     try {
-      return await this.#copyContent(source, copy, newPlaces);
+      await this.#copyContent(source, copy);
     } catch (error) {
       // The next start of the application removes it.
       if (globalThis.quitFlags.willQuitApp) throw error;
       await this.#removeCopy(copy, newPlaces);
       this.#services.sendIPCEvent("goToRoute", `/main/site-info/${source.id}`);
+      const outcome = existsSync(copy.longPath)
+        ? `What was copied is still in ${copy.longPath}.`
+        : "What was copied has been deleted again.";
+      this.#services.errorHandler.tell({
+        title: "Uh-oh! Unable to clone site.",
+        text: `Error: ${describeReason(error)}\n\n${outcome}`,
+        error,
+      });
       throw error;
     }
   }
 
-  /** `domain` is done when browsers find the copy. */
-  async #copyContent(source: Site, copy: Site, newPlaces: string[]): Promise<{ domain: Promise<void> }> {
-    const { sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue, sitesOrganization } = this.#services;
+  async #copyContent(source: Site, copy: Site): Promise<void> {
+    const { router, sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue, sitesOrganization } =
+      this.#services;
     const phases = new Phases(performance.now());
     sitesOrganization.moveSitesToGroup([copy.id], defaultGroupId, true);
     sendIPCEvent("selectSite", copy.id, true, true);
@@ -180,19 +188,17 @@ export class CloneSiteService {
     await siteQueue.run(source.id, async () => findSite(siteData, source.id));
     phases.done("files");
 
-    await siteProvisioner.startNewSite(copy, newPlaces);
+    // When this fails, the copy's folder goes with `#removeCopy`.
+    await siteProvisioner.startNewSite(copy, []);
     phases.done("services");
-    const domain = siteProvisioner.openDomain();
+    const routed = router.restart();
     siteProgress.show(copy.id, "Copying site database");
     await databases.give();
     phases.done("database");
     await this.#moveWordPress(source, copy);
     phases.done("addresses");
-    // It may still wait for a password until it has its domain, but people can work with it from now on.
-    sendIPCEvent("updateSiteStatus", copy.id, "running");
-    siteProgress.show(copy.id, undefined);
+    await routed;
     this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
-    return { domain };
   }
 
   /** Makes the content that the copy has got its own. */
@@ -206,8 +212,11 @@ export class CloneSiteService {
   }
 
   async #removeCopy(copy: Site, newPlaces: string[]): Promise<void> {
-    const { deleteSite, siteData } = this.#services;
+    const { deleteSite, siteData, siteProcessManager } = this.#services;
     try {
+      await siteProcessManager.stop(copy, {});
+      // All of it is in the source too, and in the trash it would still fill the disk.
+      if (newPlaces.includes(copy.longPath)) await rm(copy.longPath, { recursive: true, force: true, maxRetries: 5 });
       const site = siteData.getSite(copy.id);
       // When its servers don't start, it is gone already.
       if (site) await deleteSite.removeSite(site, newPlaces);

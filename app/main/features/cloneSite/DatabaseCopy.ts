@@ -42,7 +42,7 @@ export class DatabaseCopy {
 
   /** Puts them into the copy, which runs, in the place of those that it has. */
   async give(): Promise<void> {
-    if (existsSync(this.#dump)) await this.#services.importSQLFile(this.#copy, this.#dump);
+    if (existsSync(this.#dump)) await this.#services.importSQLFile(this.#copy, this.#dump, { asRoot: true });
     else await this.#exchangeFiles();
     await rm(this.#folder, { recursive: true });
   }

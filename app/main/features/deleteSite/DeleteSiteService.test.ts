@@ -8,11 +8,13 @@ import type { HostsFileService } from "../../sites/hostsFile/HostsFileService.ts
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { SiteQueue } from "../../sites/registry/SiteQueue.ts";
 import { findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
 import { DeleteSiteService } from "./DeleteSiteService.ts";
 
 let fixture: SiteFixture;
 let service: DeleteSiteService;
+let services: Services;
 const maybeUpdate = vi.fn<typeof HostsFileService.maybeUpdate>().mockResolvedValue(undefined);
 const track = vi.fn<(status?: string) => void>();
 const dump = vi.fn<(site: Site) => Promise<void>>();
@@ -30,7 +32,7 @@ beforeEach(() => {
     start: () => [id === broken ? { binPath: "/bin/false" } : { binPath: "/bin/sleep", args: ["99"] }],
   });
   const waitForDB = ({ id }: Site) => (id === broken ? new Promise(() => {}) : Promise.resolve(true));
-  const services = Object.create(fixture.services, {
+  services = Object.create(fixture.services, {
     analyticsV2: { value: { trackEventWithStatus: () => track } },
     configTemplates: { value: { compileServiceConfigs: async () => {} } },
     hostsFile: { value: { maybeUpdate } },
@@ -119,6 +121,34 @@ test("a site whose deletion is interrupted by the quit stays, with its database"
   await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
   expect([listSites(), existsSync(findDataFolder({ paths } as Site))]).toEqual([["shop"], true]);
   expect([fixture.trashed, fixture.errors]).toEqual([[], []]);
+});
+
+test.each([
+  ["its files", () => {}],
+  ["a database that can't be dumped", () => dump.mockRejectedValue(new Error("A table is damaged."))],
+])("a deletion that is killed after %s went to the trash is finished by the next start", async (_, prepare) => {
+  const site = addRunningSite("shop");
+  prepare();
+  const { desktopShell } = services;
+  const trashAndDie = async (path: string) => {
+    await desktopShell.desktop.trashItem(path);
+    await new Promise(() => {});
+  };
+  const killed = new DeleteSiteService(
+    Object.create(services, {
+      siteQueue: { value: new SiteQueue() },
+      desktopShell: { value: { ...desktopShell, desktop: { trashItem: trashAndDie } } },
+    }) as Services,
+  );
+  void killed.deleteSite({ site: { id: "shop" }, trashFiles: true });
+  await vi.waitFor(() => expect(fixture.trashed).toHaveLength(1));
+
+  await service.finishDeletions();
+  expect([listSites(), existsSync(site.longPath), existsSync(site.paths.runData)]).toEqual([[], false, false]);
+  expect(maybeUpdate).toHaveBeenCalledTimes(1);
+  fixture.addSite("shop");
+  await service.finishDeletions();
+  expect(listSites()).toEqual(["shop"]);
 });
 
 test("without a trash, what can't be dumped keeps its site", async () => {

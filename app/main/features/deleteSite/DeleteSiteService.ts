@@ -15,6 +15,7 @@ import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import { waitForStrayProcesses } from "../../sites/siteProcesses/strayProcesses/strayProcesses.ts";
 import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.ts";
 import { findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
 import { serviceDownloadsQueue } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
@@ -37,6 +38,7 @@ type Collaborators = Pick<
   | "siteProgress"
   | "siteQueue"
   | "sitesOrganization"
+  | "userData"
   | "vuzererorServices"
 > &
   Partial<LaterServices>;
@@ -47,6 +49,9 @@ interface LaterServices {
 
 type DeleteSiteRequest = IpcEvents["deleteSite"][0];
 type DeleteSitesRequest = IpcEvents["deleteSites"][0];
+
+/** Holds what goes to the trash with each site that is being removed, by the sites' ids. */
+const unfinishedDeletions = "unfinished-deletions";
 
 const trashAttempts = 4;
 const trashPauseMs = 250;
@@ -89,8 +94,11 @@ export class DeleteSiteService {
         // What was going on until now has left another status.
         this.#showDeletion(id);
         await siteProcessManager.stop(site, {});
-        await this.#saveDatabase(site, trashFiles);
-        await this.#removeStoppedSite(site, trashFiles ? [site.longPath] : []);
+        const trashedPaths = trashFiles ? [site.longPath] : [];
+        await this.#saveDatabase(site, trashedPaths);
+        this.#noteDeletion(id, trashedPaths);
+        await this.#removeStoppedSite(site, trashedPaths);
+        this.#forgetDeletion(id);
       });
       if (updateHosts) await this.#updateHosts();
       track("success");
@@ -109,6 +117,14 @@ export class DeleteSiteService {
     await this.#removeStoppedSite(site, trashedPaths);
   }
 
+  /** Removes the rest of the sites whose deletion was cut short by the end of an earlier run. Never fails. */
+  async finishDeletions(): Promise<void> {
+    const deletions = Object.entries(this.#readUnfinishedDeletions());
+    if (deletions.length === 0) return;
+    await Promise.all(deletions.map(([id, trashedPaths]) => this.#finishDeletion(id, trashedPaths)));
+    await this.#updateHosts();
+  }
+
   async showWindowsAdminError(): Promise<void> {
     await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
       type: "warning",
@@ -123,7 +139,7 @@ export class DeleteSiteService {
    * Leaves a dump with the site's files, wherever they go. The last one won't do: it is as old as the last stop, and
    * sites that end with the application make none.
    */
-  async #saveDatabase(site: Site, trashFiles: boolean): Promise<void> {
+  async #saveDatabase(site: Site, trashedPaths: string[]): Promise<void> {
     const { desktopShell, errorHandler, siteDatabase } = this.#services;
     const runData = findRunData(site);
     if (!existsSync(findDataFolder(site))) return;
@@ -136,11 +152,15 @@ export class DeleteSiteService {
       });
     } catch (error) {
       // Whoever keeps the files counts on the dump among them, and can make room for it.
-      if (isRunning && !trashFiles) throw error;
+      if (isRunning && trashedPaths.length === 0) throw error;
       // The quit has ended the database, which is fine. The site stays, and people can delete it again.
       if (globalThis.quitFlags.willQuitApp) throw error;
       // Nobody should have to keep a site because its database is broken.
-      await desktopShell.desktop.trashItem(runData);
+      this.#noteDeletion(site.id, [runData, ...trashedPaths]);
+      await desktopShell.desktop.trashItem(runData).catch((trashError: unknown) => {
+        this.#forgetDeletion(site.id);
+        throw trashError;
+      });
       errorHandler.tell({
         title: "Uh-oh! Unable to dump database.",
         text: `The database of "${site.name}" is in the trash as it was, in the folder "${basename(runData)}".\n\n${describeReason(error)}`,
@@ -176,6 +196,51 @@ export class DeleteSiteService {
     siteQueue
       .runOutside(() => HooksMain.doActions("siteDeleted", site.id))
       .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));
+  }
+
+  async #finishDeletion(id: string, trashedPaths: string[]): Promise<void> {
+    const { desktopShell, siteData, siteProcessManager, siteQueue } = this.#services;
+    try {
+      if (siteData.getSite(id)) this.#showDeletion(id);
+      await siteQueue.run(id, async () => {
+        await waitForStrayProcesses();
+        const site = siteData.getSite(id);
+        if (site) {
+          await siteProcessManager.stop(site, {});
+          const runData = findRunData(site);
+          // It is listed if its database could not be dumped, so it must not be deleted for good.
+          if (trashedPaths.includes(runData) && existsSync(runData)) await desktopShell.desktop.trashItem(runData);
+          await this.#removeStoppedSite(
+            site,
+            trashedPaths.filter((path) => path !== runData),
+          );
+        }
+        this.#forgetDeletion(id);
+      });
+    } catch (error) {
+      await this.#tellFailure(id, error);
+    }
+  }
+
+  /** Only logs a failure, because people also delete sites when the disk is full. */
+  #noteDeletion(id: string, trashedPaths: string[]): void {
+    try {
+      this.#services.userData.set(unfinishedDeletions, { ...this.#readUnfinishedDeletions(), [id]: trashedPaths });
+    } catch (error) {
+      this.#logger.warn("A deletion could not be noted.", { error });
+    }
+  }
+
+  #forgetDeletion(id: string): void {
+    const { userData } = this.#services;
+    const { [id]: deletion, ...others } = this.#readUnfinishedDeletions();
+    if (!deletion) return;
+    if (Object.keys(others).length > 0) userData.set(unfinishedDeletions, others);
+    else userData.remove(unfinishedDeletions);
+  }
+
+  #readUnfinishedDeletions(): Record<string, string[]> {
+    return this.#services.userData.get<Record<string, string[]>>(unfinishedDeletions, {});
   }
 
   #cancelTransfers(siteId: string): void {

@@ -151,6 +151,15 @@ test.each([
   expect(started).toEqual(["x"]);
 });
 
+test.each(["lib", "./lib/", "lib/index"])("the main entry of an add-on can be %j", (main) => {
+  state.enabledAddons = { x: true };
+  write(addons, "x", { name: "x", version: "1.0.0", main });
+  mkdirSync(join(addons, "x", "lib"));
+  writeFileSync(join(addons, "x", "lib", "index.js"), commonJs("x"));
+  loader.loadAddonsInRepos();
+  expect(started).toEqual(["x"]);
+});
+
 test.each(["commonjs", "module"])("later loads run only what is new of the %s packages", (type) => {
   const writeVersion = (repo: string, name: string, version: string) => {
     const value = `"${name} ${version}"`;
@@ -170,12 +179,15 @@ test.each(["commonjs", "module"])("later loads run only what is new of the %s pa
   loader.loadAddonsInRepos();
 
   started = [];
-  state.enabledAddons = { same: true, updated: true };
+  state.enabledAddons = { same: true, updated: true, added: true };
   writeVersion(addons, "updated", "1.0.1");
+  writeVersion(addons, "added", "1.0.0");
+  writeVersion(services, "php", "8.2.29+1");
   loader.loadAddonsInRepos();
-  expect(started).toEqual(["updated 1.0.1", "php 8.2.29+0"]);
+  // The old version of the updated one still runs.
+  expect(started).toEqual(["added 1.0.0", "php 8.2.29+1"]);
   expect(names(state.loadedAddons)).toContain("disabled 1.0.0");
-  expect(state.enabledAddons).toEqual({ same: true, updated: true });
+  expect(state.enabledAddons).toEqual({ same: true, updated: true, added: true });
 });
 
 test("an add-on keeps its data under its own name, which is none of the application's", () => {

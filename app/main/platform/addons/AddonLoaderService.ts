@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { mkdirSync, readdirSync, statSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join, sep } from "node:path";
 import { BUNDLED_ADDON_PATH, isBundledAddon } from "../../../shared/constants/addons.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -16,6 +17,7 @@ import { readAddon } from "./readAddon.ts";
 /** Workers have none of these services. */
 type Collaborators = Partial<Pick<Services, "appState" | "addonInstaller" | "featureFlags">>;
 
+const require = createRequire(import.meta.url);
 const logger = orvelLogger.child({ thread: "main", class: "AddonLoaderService" });
 
 /** Finds the add-ons and starts the enabled ones. Service packages are add-ons too, and they always run. */
@@ -23,6 +25,8 @@ export class AddonLoaderService {
   /** Add-ons whose main entry was started, including service packages. */
   loadedAddons: AddonRecord[] = [];
   readonly #services: Collaborators;
+  /** The add-ons that an earlier load has started. */
+  #runningNames: ReadonlySet<string> = new Set();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -59,10 +63,12 @@ export class AddonLoaderService {
 
   /**
    * Returns one add-on for each folder name and version: the one with the highest build number. Call this again after
-   * new packages were installed. Service packages then register again; other add-ons run only once per version.
+   * new packages were installed. Service packages then register again. An add-on that runs already stays in its version
+   * until the next start, because two versions at once would do everything twice.
    */
   loadAddonsInRepos(): AddonRecord[] {
     this.loadedAddons = this.loadedAddons.filter((addon) => !isCoreService(addon));
+    this.#runningNames = new Set(this.loadedAddons.map(({ name }) => name));
     const chosen = new Map<string, AddonRecord>();
     for (const repo of this.addonRepos) {
       for (const entryName of listFolder(repo)) {
@@ -92,13 +98,14 @@ export class AddonLoaderService {
     }
   }
 
-  #start(addon: AddonRecord, main: string): void {
+  #start(addon: AddonRecord, entry: string): void {
     const { name, version } = addon;
-    if (!existsSync(main)) {
-      logger.info(`Add-on main file does not exist: ${main}`);
+    const main = findModule(entry);
+    if (!main) {
+      logger.info(`Add-on main file does not exist: ${entry}`);
     } else if (!isCoreService(addon) && !this.#isWanted(addon)) {
       logger.info(`Add-on not enabled: ${name}`);
-    } else if (this.isAddonLoaded(name, version)) {
+    } else if (this.#runningNames.has(name) || this.isAddonLoaded(name, version)) {
       logger.info(`Add-on already loaded: ${name} ${version}`);
     } else {
       try {
@@ -148,6 +155,15 @@ function isCoreService({ addonDir }: AddonRecord): boolean {
   return [resourcesPath, getSafePath(userDataPath)].some((folder) =>
     addonDir.startsWith(join(folder, "vuzereror-services") + sep),
   );
+}
+
+/** The entry of a package may also be a folder, or a file without its ending. */
+function findModule(entry: string): string | undefined {
+  try {
+    return require.resolve(entry);
+  } catch {
+    return undefined;
+  }
 }
 
 function withoutBuild(version: string): string {

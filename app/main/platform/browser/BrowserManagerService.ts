@@ -4,10 +4,14 @@ import type { Services } from "../serviceContainer/Services.ts";
 
 type Collaborators = Pick<Services, "addIpcAsyncListener" | "desktopShell" | "orvelLogger">;
 
+/** Returns the protocol and host where a host's pages can be found for the time being, if not under its own name. */
+type FindDetour = (hostName: string) => string | undefined;
+
 /** Opens all web pages that are not the application's own. */
 export class BrowserManagerService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  #findDetour: FindDetour = () => undefined;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -21,10 +25,17 @@ export class BrowserManagerService {
     });
   }
 
+  followDetours(findDetour: FindDetour): void {
+    this.#findDetour = findDetour;
+  }
+
   /** Opens the address in the system's default browser. Never rejects. */
   async openInBrowser(address: string): Promise<void> {
     try {
-      await this.#services.desktopShell.desktop.openExternal(address);
+      const { hostname = "", pathname, search, hash } = URL.parse(address) ?? {};
+      const detour = this.#findDetour(hostname);
+      const openAddress = detour ? [detour, pathname, search, hash].join("") : address;
+      await this.#services.desktopShell.desktop.openExternal(openAddress);
     } catch (error) {
       this.#logger.warn("No browser could be opened.", { error });
     }

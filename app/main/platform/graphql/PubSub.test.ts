@@ -20,3 +20,17 @@ test("a subscriber gets what is published from its call on, until it ends", asyn
   expect([await waiting, await subscription.next()]).toEqual(Array(2).fill({ done: true, value: undefined }));
   expect(isWanted).toHaveBeenCalledTimes(3);
 });
+
+test("of paced payloads, the first comes at once and the last always", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const pubsub = new PubSub();
+  const received: unknown[] = [];
+  void (async () => {
+    for await (const payload of pubsub.subscribe("lists")) received.push(payload);
+  })();
+  for (const payload of ["first", "second", "third"]) pubsub.publishPaced("lists", payload);
+  await vi.waitFor(() => expect(received).toEqual(["first"]));
+  vi.runAllTimers();
+  await vi.waitFor(() => expect(received).toEqual(["first", "third"]));
+  vi.useRealTimers();
+});

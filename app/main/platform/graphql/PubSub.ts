@@ -2,12 +2,35 @@ import { setImmediate } from "node:timers/promises";
 
 type Deliver = (payload: unknown) => void;
 
+const PAUSE_MS = 500;
+
 /** Delivers each payload to the current subscribers, in the order of publication. */
 export class PubSub {
   readonly #subscribers = new Map<string, Set<Deliver>>();
+  /** By topic, the last payload that came during the topic's pause. */
+  readonly #pauses = new Map<string, { last?: unknown }>();
 
   publish(topic: string, payload: unknown): void {
     for (const deliver of this.#subscribers.get(topic) ?? []) deliver(payload);
+  }
+
+  /**
+   * For large payloads that replace each other. In quick succession, only the first and then the latest one of each
+   * half second are published. Payloads should read their data only when they are sent, so that it is never old.
+   */
+  publishPaced(topic: string, payload: unknown): void {
+    const pause = this.#pauses.get(topic);
+    if (pause) {
+      pause.last = payload;
+      return;
+    }
+    this.#pauses.set(topic, {});
+    this.publish(topic, payload);
+    setTimeout(() => {
+      const { last } = this.#pauses.get(topic)!;
+      this.#pauses.delete(topic);
+      if (last !== undefined) this.publishPaced(topic, last);
+    }, PAUSE_MS).unref();
   }
 
   /** The subscription starts with this call, not with the first `next`, and ends with `return`. */

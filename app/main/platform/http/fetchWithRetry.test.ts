@@ -28,13 +28,18 @@ afterEach(() => {
   server.close().closeAllConnections();
 });
 
-test("a busy server is asked again, after longer and longer waits up to the limit", async () => {
+test("a busy server is asked again, after longer and longer waits", async () => {
   answers = [answer(503), answer(429), answer(500), answer(200, "here")];
-  const response = await fetchWithRetry(url, {}, { retryDelayMs: 40, maxRetryDelayMs: 100 });
+  const response = await fetchWithRetry(url, {}, { retryDelayMs: 20 });
   expect(await response.text()).toBe("here");
   const waits = requestedAtMs.slice(1).map((time, index) => time - requestedAtMs[index]!);
-  for (const [index, leastMs] of [40, 80, 100].entries()) expect(waits[index]).toBeGreaterThan(leastMs - 2);
-  expect(waits[2]).toBeLessThan(160);
+  for (const [index, leastMs] of [20, 40, 80].entries()) expect(waits[index]).toBeGreaterThan(leastMs - 2);
+});
+
+test("no wait is longer than the limit", async () => {
+  answers = [answer(503), answer(200, "here")];
+  const response = await fetchWithRetry(url, {}, { retryDelayMs: 600_000, maxRetryDelayMs: 1 });
+  expect(await response.text()).toBe("here");
 });
 
 test("after the last attempt the failure tells how many there were and how the last one ended", async () => {

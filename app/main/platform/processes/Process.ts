@@ -27,6 +27,7 @@ export interface ProcessOptions {
 const restartDelayMs = 500;
 /** Limits the standard error that is kept, because a server may run for weeks and write errors all the time. */
 const maxKeptLength = 100_000;
+const maxLastLines = 10;
 
 /** Runs a program until `stop` is called. If the program exits by itself, it is restarted a few times. */
 export class Process {
@@ -37,6 +38,8 @@ export class Process {
   errored = false;
   /** How often the program was restarted automatically. */
   restarts = 0;
+  /** The end of the standard error since the program was last started. */
+  lastErrorLines: readonly string[] = [];
   readonly #options: ProcessOptions;
   readonly #logger: Logger;
   #standardError = "";
@@ -79,6 +82,7 @@ export class Process {
     }
     this.#logger.verbose("Spawned", { pid: this.childProcess.pid });
     this.errored = false;
+    this.lastErrorLines = [];
     this.#watch(this.childProcess);
     addLiveProcess(this);
   }
@@ -119,6 +123,7 @@ export class Process {
     });
     readLines(child.stderr!, (line) => {
       if (this.#options.onError) this.#standardError = (this.#standardError + line).slice(-maxKeptLength);
+      if (line.trim()) this.lastErrorLines = [...this.lastErrorLines, line].slice(-maxLastLines);
       if (stderr) this.#logger.log(stderr, line);
     });
 

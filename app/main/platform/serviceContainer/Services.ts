@@ -1,4 +1,6 @@
 import type os from "node:os";
+import type { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
+import type { orvelSemVerCheck } from "../../../shared/helpers/orvelSemVerCheck.ts";
 import type { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
@@ -68,7 +70,9 @@ export interface Services {
   addIpcAsyncListener: typeof addIpcAsyncListener;
   desktopShell: DesktopShell;
   env: Env;
+  formatHomePath: typeof formatHomePath;
   orvelLogger: Logger;
+  orvelSemVerCheck: typeof orvelSemVerCheck;
   os: typeof os;
   sendIPCEvent: typeof sendIPCEvent;
   setWpConfigEnvironmentType: typeof setWpConfigEnvironmentType;

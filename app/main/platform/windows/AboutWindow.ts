@@ -1,3 +1,4 @@
+import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { ShellWindow } from "../../../shell/shell.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { ThemeCop } from "../theme/ThemeCop.ts";
@@ -20,7 +21,8 @@ export class AboutWindow {
       this.#window.focus();
       return;
     }
-    this.#window = this.#services.desktopShell.windows.open({
+    const { messages, windows } = this.#services.desktopShell;
+    const window = windows.open({
       page: "about",
       title: "About",
       width: 320,
@@ -28,7 +30,13 @@ export class AboutWindow {
       resizable: false,
       backgroundColor: ThemeCop.getInstance().currentTheme.browserBackgroundColor,
     });
-    this.#window.on("closed", () => {
+    this.#window = window;
+    // Events for all windows only reach the main window.
+    const followTheme = (_event: unknown, ...change: IpcEvents["osThemeChange"]) =>
+      window.send("osThemeChange", ...change);
+    messages.on("osThemeChange", followTheme);
+    window.on("closed", () => {
+      messages.off("osThemeChange", followTheme);
       this.#window = null;
     });
   }

@@ -3,7 +3,7 @@ import { analyticsV2 } from "../analytics/analyticsV2.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import { AboutWindow } from "./AboutWindow.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "sendIPCEvent">;
+type Collaborators = Pick<Services, "desktopShell" | "errorHandler" | "sendIPCEvent">;
 
 const separator: MenuItem = { type: "separator" };
 
@@ -19,6 +19,25 @@ export class AppMenu {
 
   listen(): void {
     this.initMenu();
+    this.#services.desktopShell.messages.on("openImportDialog", () => {
+      this.openImportDialog().catch((error: unknown) =>
+        this.#services.errorHandler.tell({ title: "Uh-oh! Unable to choose an archive.", error }),
+      );
+    });
+  }
+
+  /** Lets the user choose an archive, and leads to the screen that imports it. */
+  async openImportDialog(): Promise<void> {
+    const { desktopShell, sendIPCEvent } = this.#services;
+    const { filePaths } = await desktopShell.dialogs.showOpenDialog(globalThis.mainWindow ?? null, {
+      title: "Browse for archive to import",
+      filters: [{ name: "Zip Archives", extensions: ["zip", "tar.gz", "tgz"] }],
+      properties: ["openFile"],
+    });
+    const [path] = filePaths;
+    if (path === undefined) return;
+    globalThis.mainWindow?.show();
+    sendIPCEvent("goToRoute", `/main/import-site-analyze/?file=${encodeURIComponent(path)}`);
   }
 
   /** Replaces the menu that is shown. */

@@ -1,5 +1,7 @@
 import { readFileSync, rmSync } from "node:fs";
+import { type endpoints, moveEndpoints } from "../../../shared/constants/endpoints.ts";
 import { setProfileJunction } from "../../../shared/helpers/getSafePath.ts";
+import { connectSiteRegistry } from "../../../shared/models/Site.ts";
 import { type ProcessContext, processContext } from "../../../shared/processContext.ts";
 import type { AppState } from "../../../shared/types/AppState.ts";
 import { moduleResolutionMain } from "../addons/moduleResolutionMain.ts";
@@ -8,20 +10,25 @@ import { setServiceContainer } from "../serviceContainer/getServiceContainer.ts"
 import { openProfileJunction } from "../../../node/openProfileJunction.ts";
 import { workerAppState } from "./workerAppState.ts";
 import { workerShellStub } from "./workerShellStub.ts";
+import { readSite, workerSiteData } from "./workerSiteData.ts";
 
 // Runs in every worker before its own script, so that the process is set up when the script loads its modules.
 
 const extras = JSON.parse(process.env.workerProcessExtras!) as ProcessContext & {
   appStatePath: string;
+  endpoints: typeof endpoints;
   parentPid: number;
 };
-const { appStatePath, parentPid, ...context } = extras;
+const { appStatePath, endpoints: ownEndpoints, parentPid, ...context } = extras;
 Object.assign(processContext, context);
+moveEndpoints(ownEndpoints);
 Object.assign(workerAppState, JSON.parse(readFileSync(appStatePath, "utf8")) as AppState);
 rmSync(appStatePath);
 setProfileJunction(openProfileJunction());
 moduleResolutionMain(context.shellPaths.appPath);
-setServiceContainer({ services: { desktopShell: workerShellStub } } as unknown as ServiceContainer);
+connectSiteRegistry(readSite);
+const services: Record<string, unknown> = { desktopShell: workerShellStub, siteData: workerSiteData };
+setServiceContainer({ services, get: (name: string) => services[name] } as unknown as ServiceContainer);
 
 // If the application has ended, exit: nobody would use the result or clean up unfinished work. If the application only
 // disconnects on purpose and goes on, so does the worker.

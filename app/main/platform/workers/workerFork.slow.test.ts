@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { endpoints, moveEndpoints } from "../../../shared/constants/endpoints.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
@@ -70,6 +71,15 @@ test("a worker has the application's context, its state and no other part of its
   expect(Object.keys(answer.environment)).not.toContain("SOME_SECRET");
   expect(answer.hadAppStateFile).toBe(false);
   expect(existsSync(answer.appStatePath)).toBe(false);
+});
+
+test("a worker reads the user's sites, and asks the services that the application asks", async () => {
+  const site = { id: "shop", name: "Shop", services: {} };
+  writeFileSync(join(folder, "sites.json"), JSON.stringify({ shop: site }));
+  moveEndpoints({ hub: "http://127.0.0.1:4100" });
+  const answer = await runWorker<{ sites: object[]; endpoints: object }>(scriptPath, { siteId: "shop" });
+  expect(answer.sites).toEqual([site, site, site, { shop: site }]);
+  expect(answer.endpoints).toEqual(endpoints);
 });
 
 test("the caller's variables reach the worker", async () => {

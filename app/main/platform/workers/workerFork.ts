@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { endpoints } from "../../../shared/constants/endpoints.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
@@ -42,7 +43,7 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
         UI_AUTOMATION_USER_DATA_DIR,
         PROCESSOR_ARCHITECTURE,
         PROCESSOR_ARCHITEW6432,
-        workerProcessExtras: JSON.stringify({ ...processContext, appStatePath, parentPid: process.pid }),
+        workerProcessExtras: JSON.stringify({ ...processContext, endpoints, appStatePath, parentPid: process.pid }),
         ...environment,
       },
       stdio: ["ignore", "inherit", "inherit", "ipc"],

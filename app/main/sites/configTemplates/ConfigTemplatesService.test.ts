@@ -89,6 +89,17 @@ test("a service with a broken template keeps no other from its configuration", a
   expect(logError).toHaveBeenCalledWith("Error compiling service configs for apache: ", expect.anything());
 });
 
+test.each([
+  ["ends too early", "a\n{{#if x}\nb", "line 2: Parse error on line 2:\na{{#if x}b\n--------^"],
+  ["closes what it has not opened", "a\n\n{{#if x}}{{/each}}", "line 3: if doesn't match each - 3:3"],
+  ["asks for what is not there", "a\n{{upper x}}", 'line 2: Missing helper: "upper"'],
+])("people learn in which line a template %s", async (_, template, reason) => {
+  addService("apache", { "httpd.conf.hbs": template });
+  const errors = await configTemplates.compileServiceConfigs(site);
+  const path = join(site.paths.confTemplates, "apache", "httpd.conf.hbs");
+  expect(errors.map(({ message }) => message)).toEqual([`${path}, ${reason}`]);
+});
+
 test("PHP runs the application's own file first, and older templates reach the mail catcher of today", async () => {
   addService("mailpit", {});
   const phpIni = "[PHP]\nauto_prepend_file =\nsendmail_path = '{{mail.mailhogPath}}' {{mail.mailhogSmtpAddr}}";

@@ -13,6 +13,7 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
 import { deepSafePath } from "./deepSafePath.ts";
+import { TemplateError } from "./TemplateError.ts";
 
 type Variables = Record<string, unknown>;
 
@@ -33,17 +34,23 @@ export class ConfigTemplatesService {
     this.#logger = orvelLogger.child({ thread: "main", class: "ConfigTemplatesService" });
   }
 
-  /** A service whose templates fail runs with the configuration that it has, and the others go on. */
-  async compileServiceConfigs(site: Site): Promise<void> {
+  /**
+   * A service whose templates fail runs with the configuration that it has, and the others go on. Gives what people can
+   * correct in their templates.
+   */
+  async compileServiceConfigs(site: Site): Promise<TemplateError[]> {
+    const templateErrors: TemplateError[] = [];
     this.#logger.info("Compiling service configs...");
     const compile = async (service: VuzererorService) => {
       try {
         if (service.configTemplatePath) await this.#compileService(site, service);
       } catch (error) {
         this.#logger.error(`Error compiling service configs for ${service.serviceName}: `, { error });
+        if (error instanceof TemplateError) templateErrors.push(error);
       }
     };
     await Promise.all(this.#vuzererorServices.getSiteServices(site).map(compile));
+    return templateErrors;
   }
 
   /** Renders each template into the same place of the output folder and copies the other files there. */
@@ -155,8 +162,17 @@ function compileFile(source: string, target: string, context: Variables): void {
     return;
   }
   const path = target.slice(0, -templateEnding.length);
-  const text = parseTemplate(readFileSync(source, "utf8"))(context);
+  const text = render(source, context);
   if (!holdsContent(path, text)) writeFileSync(path, text);
+}
+
+function render(source: string, context: Variables): string {
+  const template = readFileSync(source, "utf8");
+  try {
+    return parseTemplate(template)(context);
+  } catch (error) {
+    throw new TemplateError(source, template, error);
+  }
 }
 
 /** Most sites have the same templates, by which they are kept here. */

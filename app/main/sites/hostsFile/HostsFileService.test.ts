@@ -25,6 +25,7 @@ beforeEach(() => {
   writeFileSync(join(folder, "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
   vi.stubEnv("PATH", folder + delimiter + process.env.PATH);
   vi.clearAllMocks();
+  HostsFileService.askAgain();
   connectBroadcast({ toWindow: () => {}, toMainProcess: (channel) => events(channel) });
   class Notification {
     constructor(options: unknown) {
@@ -107,6 +108,19 @@ test("requests that come close together are one, and it goes by the last", async
   ]);
   expect(readFileSync(hostsFilePath, "utf8")).toBe(`${EOL}${EOL}${block("b.local", "www.b.local")}`);
   expect(notified).toHaveBeenCalledOnce();
+});
+
+test("whoever has refused is not asked again until they want it", async () => {
+  writeFileSync(hostsFilePath, "");
+  // Root is not asked, so the program itself fails.
+  vi.stubEnv("NODE_OPTIONS", "--no-such-option");
+  await HostsFileService.maybeUpdate(toSites("a.local"));
+  vi.stubEnv("NODE_OPTIONS", "");
+  await HostsFileService.maybeUpdate(toSites("a.local", "b.local"));
+  expect([notified.mock.calls.length, readFileSync(hostsFilePath, "utf8")]).toEqual([1, ""]);
+  HostsFileService.askAgain();
+  await HostsFileService.maybeUpdate(toSites("a.local"));
+  expect(readFileSync(hostsFilePath, "utf8")).toContain("a.local");
 });
 
 test.each([

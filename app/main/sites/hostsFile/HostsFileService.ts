@@ -28,8 +28,12 @@ const debounceMs = 750;
 export class HostsFileService {
   static readonly #turns = new KeyedLock();
   static #request: Request | undefined;
+  static #wasRefused = false;
 
-  /** Asks for administrator rights only when the file lacks something. Without an argument, all sites count. */
+  /**
+   * Asks for administrator rights only when the file lacks something. Whoever has refused them is not asked again until
+   * they want it, or the application starts anew. Without an argument, all sites count.
+   */
   static maybeUpdate(sites?: Sites): Promise<unknown> {
     const request = (HostsFileService.#request ??= { result: Promise.withResolvers() });
     request.sites = sites;
@@ -43,7 +47,13 @@ export class HostsFileService {
   }
 
   static async #update(sites: Sites = getServiceContainer().services.siteData.getSites()): Promise<unknown> {
-    return HostsFileService.shouldUpdateHosts(sites) ? await HostsFileService.updateHosts(sites) : undefined;
+    if (HostsFileService.#wasRefused || !HostsFileService.shouldUpdateHosts(sites)) return undefined;
+    return await HostsFileService.updateHosts(sites);
+  }
+
+  /** To be called when the user wants the file to be brought up to date. */
+  static askAgain(): void {
+    HostsFileService.#wasRefused = false;
   }
 
   static shouldUpdateHosts(sites: Sites): boolean {
@@ -87,6 +97,7 @@ export class HostsFileService {
       logger.info("Updated hosts.", outputs);
       return outputs.stdout;
     } catch (error) {
+      HostsFileService.#wasRefused = true;
       const { exitCode, stdout, stderr } = error instanceof SudoError ? error : {};
       errorHandler.tell({
         title: "Uh-oh! Could not update hosts file",

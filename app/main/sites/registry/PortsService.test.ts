@@ -86,7 +86,7 @@ test("sites that are created or started at once share no port", async () => {
   expect(updateSite).toHaveBeenCalledWith("site-0", { services: all[0]!.services });
 });
 
-test("at its start a site keeps its ports, except those that others have", async () => {
+test("at its start a site keeps its ports and its address, except the ports that others have", async () => {
   addSite("other", { mysql: { MYSQL: [base + 3] }, php: { cgi: [base + 10] } });
   const site = addSite("site", {
     nginx: { HTTP: [base] },
@@ -99,10 +99,9 @@ test("at its start a site keeps its ports, except those that others have", async
   await occupy(base + 2);
   expect(await ports.checkAndReplaceUnavailablePorts(site)).toEqual({ site, domains: { old: "", new: "" } });
   expect(pools(site)).toEqual([
-    // Behind the router the port stays.
-    { HTTP: [base] },
-    { MYSQL: [base + 5] },
-    { WEB: [base + 4], SMTP: [base + 8], none: [expect.any(Number)] },
+    { HTTP: [base + 5] },
+    { MYSQL: [base + 8] },
+    { WEB: [base + 4], SMTP: [base + 9], none: [expect.any(Number)] },
     { cgi: [base + 11] },
   ]);
   expect(updateSite.mock.calls).toEqual([["site", { services: site.services }]]);

@@ -1,5 +1,5 @@
 import { createServer } from "node:net";
-import { setImmediate } from "node:timers/promises";
+import { setImmediate, setTimeout as delay } from "node:timers/promises";
 import { DEFAULT_PORT_BLACKLIST } from "../../../shared/constants/ports.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
@@ -15,6 +15,8 @@ type FindPort = (firstPort?: number, ownPort?: number) => Promise<number>;
 /** Applications that look for ports at the same moment find the same ones, so tests move it. */
 const lowestPort = (process.env.NODE_ENV !== "production" && Number(process.env.ORVEL_FIRST_SITE_PORT)) || 10_000;
 const highestPort = 65_534;
+/** A server that an earlier run has left on a site's port ends within this time, and the site keeps its port. */
+const patienceMs = 1000;
 
 /**
  * Hands out the ports on which the services of sites listen. A request has its turn from the search until its ports are
@@ -65,18 +67,19 @@ export class PortsService {
    * To be called before a site starts: replaces the ports that another program or site has taken. When that changes the
    * address of the site, `domains` tells from what to what.
    */
-  checkAndReplaceUnavailablePorts(site: Site): Promise<{ site: Site; domains: { old: string; new: string } }> {
-    return this.#inTurn(async (findPort, allocatedPorts) => {
+  async checkAndReplaceUnavailablePorts(site: Site): Promise<{ site: Site; domains: { old: string; new: string } }> {
+    await waitForHttpPorts(site);
+    return await this.#inTurn(async (findPort, allocatedPorts) => {
       let domains = { old: "", new: "" };
       for (const { ports = {} } of Object.values(site.services)) {
         for (const [pool, [port]] of Object.entries(ports)) {
-          // Behind the router a site stays on its port.
-          if (pool === "HTTP" && !globalThis.localhostRouting) continue;
           const isShared = allocatedPorts.indexOf(port!) !== allocatedPorts.lastIndexOf(port!);
           const freePort = await findPort(port, isShared ? undefined : port);
           if (freePort === port) continue;
           ports[pool] = [freePort];
-          if (pool === "HTTP" && port) domains = { old: `localhost:${port}`, new: `localhost:${freePort}` };
+          // Behind the router the site keeps its address.
+          if (pool === "HTTP" && port && globalThis.localhostRouting)
+            domains = { old: `localhost:${port}`, new: `localhost:${freePort}` };
         }
       }
       this.#siteData.updateSite(site.id, { services: site.services });
@@ -117,6 +120,14 @@ async function fillPools(request: PoolRequest, findPort: FindPort): Promise<Pool
     while (ports.length < count) ports.push(await findPort());
   }
   return pools;
+}
+
+async function waitForHttpPorts({ services }: Site): Promise<void> {
+  const endMs = performance.now() + patienceMs;
+  for (const { ports } of Object.values(services)) {
+    const port = ports?.HTTP?.[0];
+    while (port && !(await canListen(port)) && performance.now() < endMs) await delay(50);
+  }
 }
 
 /** Sites listen on the first address; a browser that is sent to `localhost` may try the second one before it. */

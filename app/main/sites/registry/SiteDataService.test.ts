@@ -86,6 +86,8 @@ test("add-ons add sites through either operation of the facade", () => {
 test.each([
   ["a name that is no text", { name: 5 }],
   ["no folder", { path: "" }],
+  ["a name that colours the terminal", { name: "Shop\u001b[31m" }],
+  ["a folder with a second line", { path: "~/Sites/shop\nport=1" }],
   ["services as queries answer them", { services: [{ name: "php" }] }],
   ["a domain with a second line", { domain: "shop.local\n127.0.0.1 bank.example" }],
   ["a domain that leads elsewhere", { domain: "../../shop" }],

@@ -4,6 +4,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON, SiteServices } from "../../../shared/types/SiteJSON.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { checkSite } from "./checkSite.ts";
 import { copyJson } from "./copyJson.ts";
 import { isRecord } from "./isRecord.ts";
@@ -12,7 +13,8 @@ import { SiteRecords } from "./SiteRecords.ts";
 import { createSiteResolvers, siteTypeDefs } from "./siteSchema.ts";
 import { upgradeServices } from "./upgradeServices.ts";
 
-type Collaborators = Pick<Services, "orvelLogger" | "userData" | "sendIPCEvent"> & Partial<Pick<Services, "graphql">>;
+type Collaborators = Pick<Services, "orvelLogger" | "userData" | "sendIPCEvent"> &
+  Partial<Pick<Services, "errorHandler" | "graphql">>;
 
 /**
  * The user's sites. The models that it hands out may be changed freely: only `addSite`, `updateSite` and `deleteSite`
@@ -26,7 +28,13 @@ export class SiteDataService {
   constructor(services: Collaborators) {
     this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteDataService" });
-    this.#records = new SiteRecords(services.userData, this.#logger);
+    this.#records = new SiteRecords(services.userData, this.#logger, (error) =>
+      services.errorHandler?.tell({
+        title: "Uh-oh! Unable to read the list of sites.",
+        text: `${describeReason(error)}\n\nUntil the file is corrected, Orvel can only stop sites.`,
+        error,
+      }),
+    );
   }
 
   listen(): void {
@@ -94,10 +102,11 @@ export class SiteDataService {
 
   emitSitesUpdate(sites: Record<string, SiteJSON> = Object.fromEntries(this.#records.read())): void {
     this.#services.sendIPCEvent("refreshSites", sites);
-    this.#services.graphql?.pubsub.publish("sites_updated", {
-      /** Models are made only when someone listens. */
+    const getSites = () => this.getSites();
+    this.#services.graphql?.pubsub.publishPaced("sites_updated", {
+      /** Read when the list is sent. An older one would bring back what has changed since. */
       get sitesUpdated() {
-        return toModels(sites);
+        return getSites();
       },
     });
   }

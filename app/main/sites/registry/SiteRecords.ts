@@ -18,24 +18,28 @@ export type ReadonlySites = ReadonlyMap<string, Readonly<SiteJSON>>;
 export class SiteRecords {
   readonly #userData: Services["userData"];
   readonly #logger: Logger;
+  readonly #onDamage: (error: unknown) => void;
   #sites: ReadonlySites = new Map();
   /** Entries of the file that are no sites. */
   #leftOut: [id: string, value: unknown][] = [];
   /** What the records were made from. */
   #origin: string | undefined;
+  /** The last one that could not be read. */
+  #damagedOrigin: string | undefined;
   /** The file is read into the same memory each time: to get new memory takes far longer than to fill it. */
   #memory = Buffer.alloc(0);
 
-  constructor(userData: Services["userData"], logger: Logger) {
+  constructor(userData: Services["userData"], logger: Logger, onDamage: (error: unknown) => void) {
     this.#userData = userData;
     this.#logger = logger;
+    this.#onDamage = onDamage;
   }
 
   read(): ReadonlySites {
     // Taken first: if the file changes before it is parsed, the next read finds another origin and parses again.
     const origin = this.#describeOrigin();
     if (origin !== this.#origin) {
-      const mustStore = this.#load();
+      const mustStore = this.#tellDamage(origin, () => this.#load());
       this.#origin = origin;
       if (mustStore) this.#storeRepairs();
     }
@@ -48,6 +52,17 @@ export class SiteRecords {
     this.#sites = sites;
     // What others write in this very moment is lost, as it would have been just before.
     this.#origin = this.#describeOrigin();
+  }
+
+  /** Every operation fails then, most of them in the background. So people are told here, once for each damage. */
+  #tellDamage<Result>(origin: string, read: () => Result): Result {
+    try {
+      return read();
+    } catch (error) {
+      if (origin !== this.#damagedOrigin) this.#onDamage(error);
+      this.#damagedOrigin = origin;
+      throw error;
+    }
   }
 
   /** On a full disk people still have to see their sites, to delete some. The next write stores the repairs. */

@@ -1,4 +1,5 @@
 import { createShortId } from "../../../node/createShortId.ts";
+import { SHOW_CREATE_SITE_GROUP_CTA, SHOW_STARRED_SITE_GROUP_TOOLTIP } from "../../../shared/constants/migrations.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { createDefaultGroups, defaultGroupId, findGroup, moveGroup, moveSites } from "./organization/siteGroups.ts";
 import type { SiteGroup, SiteGroupsData } from "./organization/SiteGroupsData.ts";
@@ -134,6 +135,27 @@ export class SitesOrganizationService {
   setSidebarCollapsed(sidebarCollapsed: boolean): boolean {
     this.#write({ ...this.#read(), sidebarCollapsed });
     return sidebarCollapsed;
+  }
+
+  /** Everything that a window needs to draw the sidebar, besides the sites. */
+  describeSidebar() {
+    const { groups, sortSitesByLastStarted, sidebarCollapsed = false } = this.#readWithAllSites();
+    const lastStarted = Object.entries(this.#readOrganization()).map(([siteId, { sortData }]) => {
+      return [siteId, sortData?.siteLastStartedTimestamp] as const;
+    });
+    return {
+      siteGroups: Object.values(groups),
+      sortSitesByLastStarted,
+      sidebarCollapsed,
+      /** By site id, in milliseconds since 1970. */
+      siteLastStartedTimestamps: Object.fromEntries(lastStarted),
+      /** By record, whether to show the notices about groups. Null until one is due for the first time. */
+      notices: Object.fromEntries(
+        [SHOW_CREATE_SITE_GROUP_CTA, SHOW_STARRED_SITE_GROUP_TOOLTIP].map((record) => {
+          return [record, this.#services.userData.get<{ show: boolean | null }>(record, { show: false }).show];
+        }),
+      ),
+    };
   }
 
   /** Null when the site was never started. */

@@ -15,6 +15,10 @@ export function checkSite(site: SiteJSON, sites: ReadonlySites): void {
     if (hasChanged(member) && (typeof site[member] !== "string" || !site[member])) {
       throw new Error(`A site needs a ${member}.`);
     }
+    // They would change what a terminal shows, and break the configuration of servers.
+    if (hasChanged(member) && /\p{Cc}/u.test(site[member])) {
+      throw new Error(`The ${member} of a site can't hold line breaks or other control characters.`);
+    }
   }
   if (site.services !== undefined && !(isRecord(site.services) && Object.values(site.services).every(isRecord))) {
     throw new Error("The services of a site have to be records by their names.");

@@ -125,7 +125,9 @@ test("subscribers hear of all sites or of one", async () => {
   // The server has begun them all once it answers a query that was sent after them.
   await client.iterate({ query: "{ _empty }" }).next();
 
-  for (const id of ["shop", "blog"]) await ask(`mutation { renameSite(id: "${id}", name: "New ${id}") { id } }`);
+  await ask(`mutation { renameSite(id: "shop", name: "New shop") { id } }`);
+  await answers[2];
+  await ask(`mutation { renameSite(id: "blog", name: "New blog") { id } }`);
   expect((await Promise.all(answers)).map(({ value }) => value?.data)).toEqual([
     { siteUpdated: { name: "New blog" } },
     { siteUpdated: { name: "New shop" } },

@@ -75,17 +75,18 @@ export class LaunchdRouter {
     }
     const sites = this.getSiteHTTPPortsByDomain();
     const description = await this.generateRouterLaunchdPlist(nginxPath);
-    if (await this.#run("start-launchd-router.sh", description)) this.#services.userData.set(loadedSites, sites);
+    await this.#run("start-launchd-router.sh", description);
+    this.#services.userData.set(loadedSites, sites);
   }
 
   async unloadLaunchdDaemon(): Promise<void> {
-    if (await this.#run("remove-launchd-router.sh")) this.#services.userData.remove(loadedSites);
+    await this.#run("remove-launchd-router.sh");
+    this.#services.userData.remove(loadedSites);
   }
 
-  async #run(script: string, ...args: string[]): Promise<boolean> {
+  async #run(script: string, ...args: string[]): Promise<void> {
     const scriptPath = join(RouterPaths.resourcesPath, "shell-scripts", script);
-    const outputs = await sudo("sh", [scriptPath, ...args, this.#daemonPath]);
-    if (outputs.stderr) this.#logger.error(`${script} has failed.`, outputs);
-    return !outputs.stderr;
+    const { stderr } = await sudo("sh", [scriptPath, ...args, this.#daemonPath]);
+    if (stderr) throw new Error(`${script} has failed.`, { cause: stderr });
   }
 }

@@ -68,6 +68,7 @@ export class RouterServer {
       name: "nginx",
       binPath: configuration.nginxPath,
       args: getArguments(),
+      cwd: RouterPaths.runPath,
       autoRestartTryTimeout: 6000,
       autoRestartMaxTries: 2,
       onError: onTrouble,

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { globSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { globSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, request, type RequestListener, type Server } from "node:http";
 import { request as requestSecurely } from "node:https";
 import { type AddressInfo, createServer as createListener } from "node:net";
@@ -12,6 +12,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket, WebSocketServer } from "ws";
 import { findFreePorts } from "../../../../test/support/findFreePorts.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
@@ -41,6 +42,7 @@ let router: RouterService;
 let servers: Server[];
 /** What the window is told of the router's trouble. */
 let banners: string[];
+const openExternal = vi.fn<DesktopShell["desktop"]["openExternal"]>();
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "orvel-router-"));
@@ -61,7 +63,10 @@ beforeEach(async () => {
   messages.on("clearSiteBanner", () => banners.push("clear"));
   connectBroadcast({ toWindow: () => {}, toMainProcess: (channel, args) => messages.emitJson(channel, args) });
   const env = { hostsFilePath: join(folder, "hosts") } as Env;
-  services = createServiceContainer({ desktopShell: { messages } as unknown as DesktopShell, env }).services;
+  services = createServiceContainer({
+    desktopShell: { messages, desktop: { openExternal } } as unknown as DesktopShell,
+    env,
+  }).services;
   services.vuzererorServices.registerService(Nginx, "nginx", "1.22.1");
   ({ router } = services);
   router.listen();
@@ -90,6 +95,7 @@ function storeSite(domain: string, sitePorts: Record<string, number[]>): void {
   const nginx = { version: "1.22.1", type: "vuzereror", role: "http", ports: sitePorts };
   const site = { id: domain, name: domain, path: join(folder, "site"), domain, services: { nginx } };
   UserData.set("sites", { ...sites, [domain]: site });
+  services.sendIPCEvent("updateSiteStatus", domain, "running");
 }
 
 /** Opens a page as a browser does that trusts the site's certificate. */
@@ -142,6 +148,29 @@ test.runIf(process.platform === "linux")("other machines reach no site", async (
   expect([await askFrom("127.0.0.1"), await askFrom("127.0.0.2")]).toEqual([
     [200, true],
     [403, false],
+  ]);
+});
+
+test("while a site does not run, whoever takes its port gets none of its visitors", async () => {
+  await addSite("one.local");
+  await router.restart();
+  services.sendIPCEvent("siteStopped:before", { id: "one.local" } as Site);
+  expect([(await open("one.local")).statusCode, (await open("one.local", true)).statusCode]).toEqual([503, 503]);
+  services.sendIPCEvent("siteStarted", { id: "one.local" } as Site);
+  expect(await read("one.local", true)).toBe("one.local");
+});
+
+test("as long as a domain does not lead to its site, its pages are opened at the site's port", async () => {
+  await addSite("One.local");
+  const { httpPort } = services.siteData.getSite("One.local")!;
+  await services.browserManager.openInBrowser("http://one.local/wp-admin/?a=1#b");
+  writeFileSync(join(folder, "hosts"), "127.0.0.1 one.local www.one.local\n::1 one.local www.one.local\n");
+  await services.browserManager.openInBrowser("http://one.local/");
+  await services.browserManager.openInBrowser("https://elsewhere.example/");
+  expect(openExternal.mock.calls.flat()).toEqual([
+    `http://localhost:${httpPort}/wp-admin/?a=1#b`,
+    "http://one.local/",
+    "https://elsewhere.example/",
   ]);
 });
 

@@ -7,6 +7,7 @@ import { isHostName } from "../../../shared/helpers/isHostName.ts";
 import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import { holdsContent } from "../../../node/files/holdsContent.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { X509CertService } from "../certificates/X509CertService.ts";
@@ -18,13 +19,15 @@ import { doesNginxNeedBindCap, setNginxBindCap } from "./bindCapability.ts";
 import { createRoute, getFurtherDomains } from "./createRoute.ts";
 import { getListenAddresses } from "./listenAddresses.ts";
 import { LaunchdRouter } from "./LaunchdRouter.ts";
-import { createRouterBanner, routerBannerKey } from "./routerBanner.ts";
+import { OpenPorts, openPortsFolder } from "./OpenPorts.ts";
+import { createRouterBanner, missingRights, routerBannerKey } from "./routerBanner.ts";
 import { RouterPaths } from "./RouterPaths.ts";
 import { RouterServer } from "./RouterServer.ts";
 
 type Collaborators = Pick<
   Services,
   | "addIpcAsyncListener"
+  | "browserManager"
   | "configTemplates"
   | "desktopShell"
   | "hostsFile"
@@ -44,16 +47,22 @@ export class RouterService extends RouterPaths {
   readonly #logger: Logger;
   readonly #server: RouterServer;
   readonly #launchd: LaunchdRouter;
+  readonly #openPorts: OpenPorts;
   readonly #turns = new KeyedLock();
   /** The restart that has not begun yet. Whoever asks meanwhile gets it too. */
   #nextRestart: { updateHosts: boolean; done?: Promise<void> } | undefined;
+  /** Whoever has refused administrator rights is not asked again until they want it, or the application starts anew. */
+  #rights: "asking" | "refused" | undefined;
   #isEnding = false;
+  /** Windows ask for it, since most often no site's page is open when it begins. */
+  #trouble: SiteBanner | null = null;
 
   constructor(services: Collaborators) {
     super();
     this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "RouterService" });
     this.#launchd = new LaunchdRouter(services, this.#logger);
+    this.#openPorts = new OpenPorts(services, this.#logger);
     this.#server = new RouterServer(
       {
         onTrouble: (standardError) => this.#showTrouble(standardError),
@@ -64,22 +73,35 @@ export class RouterService extends RouterPaths {
   }
 
   listen(): void {
-    const { addIpcAsyncListener, desktopShell, hostsFile } = this.#services;
+    const { addIpcAsyncListener, browserManager, desktopShell, hostsFile, siteData } = this.#services;
     const { messages } = desktopShell;
-    // Nobody waits for these, so people are told of a failure here.
-    const watch = (work: Promise<void>) => {
-      work.catch((error: unknown) => {
-        this.#logger.error("The router could not do what was asked.", { error });
-        this.#showTrouble();
-      });
-    };
-    messages.on(routerIpcEvents.RESTART, (_event, updateHosts?: boolean) => watch(this.restart(updateHosts ?? true)));
-    messages.on(routerIpcEvents.STOP, () => watch(this.stop()));
+    messages.on(routerIpcEvents.RESTART, (event, updateHosts?: boolean) => {
+      // Only a window has a sender, and there somebody has pressed a button.
+      if (event) this.#askAgain();
+      void this.restart(updateHosts ?? true);
+    });
+    messages.on(routerIpcEvents.STOP, () => {
+      this.stop().catch((error: unknown) => this.#logger.error("The router could not be stopped.", { error }));
+    });
+    this.#openPorts.listen();
+    browserManager.followDetours((hostName) => {
+      try {
+        const site = Object.values(siteData.getSites()).find(({ domain }) => domain.toLowerCase() === hostName);
+        return site && this.getDetour(site);
+      } catch (error) {
+        // Other pages open even while the list of sites is damaged.
+        this.#logger.warn("The sites were not searched.", { error });
+        return undefined;
+      }
+    });
     messages.on("setRoutingMode", (_event, mode: RouterMode) => this.setRoutingMode(mode));
     messages.on("useLocalhostRouting", () => this.setRoutingMode("localhost", true));
     addIpcAsyncListener(routerIpcEvents.DOES_SITE_NEED_HOSTS_UPDATE, (site) => this.doesSiteNeedHostsUpdate(site));
+    addIpcAsyncListener("routerService:getTrouble", () => this.#trouble);
     addIpcAsyncListener("hostsFile:update", async () => {
-      await hostsFile.maybeUpdate();
+      // Whoever presses this button wants their domains to work, for which the router may lack rights too.
+      this.#askAgain();
+      await Promise.all([hostsFile.maybeUpdate(), this.restart(false)]);
     });
   }
 
@@ -88,13 +110,21 @@ export class RouterService extends RouterPaths {
     await this.#server.stop();
   }
 
-  /** Done when all sites can be reached under their domains, as far as they run. */
+  /**
+   * Done when all sites can be reached under their domains, as far as they run and without waiting for anybody's password.
+   * Never fails: people see the trouble on the pages of all sites, which go on running on their own ports.
+   */
   restart(updateHosts = true): Promise<void> {
     const next = (this.#nextRestart ??= { updateHosts });
     next.updateHosts ||= updateHosts;
-    next.done ??= this.#turns.run("router", () => {
+    next.done ??= this.#turns.run("router", async () => {
       this.#nextRestart = undefined;
-      return this.#restart(next.updateHosts);
+      try {
+        await this.#restart(next.updateHosts);
+      } catch (error) {
+        this.#logger.error("The router could not start.", { error });
+        this.#showTrouble();
+      }
     });
     return next.done;
   }
@@ -113,18 +143,45 @@ export class RouterService extends RouterPaths {
       hostsFile.maybeUpdate().catch((error: unknown) => this.#logger.error("No hosts update.", { error }));
     }
     for (const folder of ["logs", "temp"]) mkdirSync(join(RouterPaths.runPath, folder), { recursive: true });
+    this.#openPorts.write();
     const fingerprint = await this.refresh();
 
     if (this.#launchd.useLaunchd) {
-      await this.#launchd.restartLaunchdDaemon(nginxPath);
+      this.#askForRights(() => this.#launchd.restartLaunchdDaemon(nginxPath));
       return;
     }
-    if (this.#launchd.hasDaemon) await this.#launchd.unloadLaunchdDaemon();
     const { ports } = getListenAddresses();
-    if (await doesNginxNeedBindCap(nginxPath, ports)) await setNginxBindCap(nginxPath);
+    if (this.#launchd.hasDaemon || (await doesNginxNeedBindCap(nginxPath, ports))) {
+      this.#showTrouble(missingRights);
+      this.#askForRights(async () => {
+        await (this.#launchd.hasDaemon ? this.#launchd.unloadLaunchdDaemon() : setNginxBindCap(nginxPath));
+        void this.restart(false);
+      });
+      return;
+    }
     const mainFile = join(RouterPaths.confPath, "nginx.conf");
     if (!existsSync(mainFile)) throw new Error(`nginx.conf does not exist at ${mainFile}`);
     if (!this.#isEnding) await this.#server.use({ nginxPath, port: ports[0], fingerprint });
+  }
+
+  /** Beside everything else, since a prompt may stay open for long. */
+  #askForRights(work: () => Promise<void>): void {
+    if (this.#rights) return;
+    this.#rights = "asking";
+    work().then(
+      () => {
+        this.#rights = undefined;
+      },
+      (error: unknown) => {
+        this.#rights = "refused";
+        this.#logger.warn("The router has no administrator rights.", { error });
+      },
+    );
+  }
+
+  #askAgain(): void {
+    if (this.#rights === "refused") this.#rights = undefined;
+    this.#services.hostsFile.askAgain();
   }
 
   /** Brings the configuration up to date with all sites, running or not. Gives a word that changes with it. */
@@ -173,7 +230,13 @@ export class RouterService extends RouterPaths {
     if (!isHostName(domain)) throw new Error(`"${domain}" can't be the domain of a site.`);
     if (!Number.isInteger(frontendPort)) throw new Error("HTTP port must be provided to add entry to Orvel router.");
     const certificate = this.#getCertificate(site);
-    const route = createRoute(site, frontendPort!, certificate !== null, getFurtherDomains(site, sites));
+    const route = createRoute(site, {
+      port: frontendPort!,
+      // On an old macOS the router belongs to the system, and can't look into the user's folders.
+      openPortsFolder: this.#launchd.useLaunchd ? undefined : openPortsFolder,
+      hasCertificate: certificate !== null,
+      furtherDomains: getFurtherDomains(site, sites),
+    });
     const path = join(RouterPaths.confPath, getRouteFile(domain));
     if (!holdsContent(path, route)) writeFileSync(path, route);
     return createHash("sha256").update(`${route}${certificate?.fingerprint256}`).digest("hex");
@@ -216,6 +279,13 @@ export class RouterService extends RouterPaths {
     if (changeDomain) sendIPCEvent("changeSiteDomainToHost");
   }
 
+  /** Where a running site answers as long as its domain does not lead to it. */
+  getDetour(site: Site): string | undefined {
+    if (globalThis.localhostRouting || !site.frontendPort) return undefined;
+    const isOpen = !this.#trouble && !this.doesSiteNeedHostsUpdate(site);
+    return isOpen ? undefined : `http://localhost:${site.frontendPort}`;
+  }
+
   doesSiteNeedHostsUpdate({ domain }: Partial<Pick<Site, "domain">>): boolean {
     try {
       return !hasHostsLines(readHostsFile(), String(domain));
@@ -228,10 +298,12 @@ export class RouterService extends RouterPaths {
   /** What nginx has said while it was being stopped comes too late. */
   #showTrouble(standardError = ""): void {
     if (globalThis.localhostRouting) return;
-    this.#services.sendIPCEvent("showSiteBanner", createRouterBanner(standardError));
+    this.#trouble = createRouterBanner(standardError);
+    this.#services.sendIPCEvent("showSiteBanner", this.#trouble);
   }
 
   clearRouterBanner(): void {
+    this.#trouble = null;
     this.#services.sendIPCEvent("clearSiteBanner", routerBannerKey);
   }
 }

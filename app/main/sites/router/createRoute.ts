@@ -4,8 +4,22 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { formatNginxBlock } from "./formatNginxBlock.ts";
 
-/** The configuration that sends the visitors of a domain, and of all below it, to the site's own web server. */
-export function createRoute(site: Site, port: number, hasCertificate: boolean, furtherDomains: string[]): string {
+interface RouteOptions {
+  port: number;
+  /** Where a file with the port's number tells that the site runs. Without it, the site counts as running. */
+  openPortsFolder?: string;
+  hasCertificate: boolean;
+  furtherDomains: string[];
+}
+
+/**
+ * The configuration that sends the visitors of a domain, and of all below it, to the site's own web server while it
+ * runs.
+ */
+export function createRoute(
+  site: Site,
+  { port, openPortsFolder, hasCertificate, furtherDomains }: RouteOptions,
+): string {
   const { domain } = site;
   const name = domain.replace(/^www\./, "");
   const serverName = ["server_name", name, `*.${name}`, ...furtherDomains].join(" ");
@@ -14,12 +28,17 @@ export function createRoute(site: Site, port: number, hasCertificate: boolean, f
   const chosen = HooksMain.applyFilters("routerServiceProxyPass", direct, site);
   const furtherLocations = HooksMain.applyFilters("routerServiceLocationBlocks", "", site);
 
+  const refusal = openPortsFolder
+    ? [`if (!-f ${openPortsFolder}/${port}) {`, String.raw`return 503 "This site does not run.\n";`, "}", ""]
+    : [];
+
   const createServer = (...listen: string[]) => [
     "server {",
     `${serverName};`,
     "",
     ...listen,
     "",
+    ...refusal,
     "location / {",
     // Only to an upstream with a name does nginx keep its connections, which doubles what it can do.
     chosen === direct ? `proxy_pass http://${upstream};` : chosen,

@@ -4,6 +4,9 @@ import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 /** Shown on the pages of all sites. */
 export const routerBannerKey = { siteID: "router", id: "conflict" };
 
+/** The system's words when the router may not have the web's ports. */
+export const missingRights = "Permission denied";
+
 /** On Windows nginx passes on the system's own words, in the user's language, so there the numbers tell. */
 export function isPortConflict(standardError: string): boolean {
   return /Address already in use|\((?:10013|10048):/.test(standardError);
@@ -11,19 +14,23 @@ export function isPortConflict(standardError: string): boolean {
 
 /** What people can do when the router's nginx does not run. */
 export function createRouterBanner(standardError: string): SiteBanner {
-  const advice: Partial<SiteBanner> = isPortConflict(standardError)
-    ? {
-        title: "",
-        message: "There is a port conflict with this site's domain.",
-        buttonText: "Use localhost",
-        buttonOnClickIPCEvent: "useLocalhostRouting",
-      }
-    : {
-        title: "Heads-up!",
-        message: "Orvel's router is having trouble starting.",
-        buttonText: "Retry",
-        buttonOnClickIPCEvent: "routerService:restart",
-      };
+  const hasNoRights = standardError.includes(missingRights);
+  const advice: Partial<SiteBanner> =
+    hasNoRights || isPortConflict(standardError)
+      ? {
+          title: "",
+          message: hasNoRights
+            ? "Without an administrator's permission Orvel can't open this site under its domain."
+            : "There is a port conflict with this site's domain.",
+          buttonText: "Use localhost",
+          buttonOnClickIPCEvent: "useLocalhostRouting",
+        }
+      : {
+          title: "Heads-up!",
+          message: "Orvel's router is having trouble starting.",
+          buttonText: "Retry",
+          buttonOnClickIPCEvent: "routerService:restart",
+        };
   return {
     ...routerBannerKey,
     ...advice,

@@ -165,6 +165,8 @@ test.each([
   [`<?php\n$table_prefix = 'wp_'; // the site's prefix`, "wp_"],
   [`<?php\n// $table_prefix = 'old_';\n$table_prefix = 'new_';`, "new_"],
   [`<?php\n// $table_prefix = 'old_';\n# $table_prefix = 'x_';`, "first_"],
+  [`<?php\n$table_prefix = 'wp_; DROP DATABASE local; -- ';`, "first_"],
+  ["<?php\n$table_prefix = 'x` WHERE 1 OR `';", "first_"],
   [null, "first_"],
 ])("the table prefix of %o is %s", async (wpConfig, prefix) => {
   writeProgram("mysql", "printf 'first_\\nsecond_\\n'");

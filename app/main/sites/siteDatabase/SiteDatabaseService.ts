@@ -1,12 +1,16 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Site } from "../../../shared/models/Site.ts";
+import type { DatabaseDefinitions } from "../../../shared/types/DatabaseDefinitions.ts";
 import { execFilePromise } from "../../../node/commands/execPromise.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { findWpConfig } from "../wordpress/findWpConfig.ts";
+import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
+import { systemDatabases } from "./systemDatabases.ts";
 import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
@@ -19,9 +23,6 @@ interface DatabaseService extends VuzererorService {
   /** True as soon as the server takes connections, false when it does not in the time that the package gives it. */
   waitForDB(noPassword: boolean): Promise<boolean>;
 }
-
-/** Of the server itself. MySQL and MariaDB have the same. */
-const systemDatabases = ["information_schema", "mysql", "performance_schema", "sys"];
 
 const mariaDbAccountTables = [
   "global_priv",
@@ -60,6 +61,7 @@ export class SiteDatabaseService {
     addIpcAsyncListener?.("siteDatabase:waitForDB", (site) => this.waitForDB(new Site(site)));
     addIpcAsyncListener?.("siteDatabase:runQuery", (site, query) => this.runQuery(new Site(site), query));
     addIpcAsyncListener?.("siteDatabase:getTablePrefix", (site) => this.getTablePrefix(new Site(site)));
+    addIpcAsyncListener?.("siteDatabase:readDefinitions", (site) => this.readDefinitions(new Site(site)));
   }
 
   /** Gives the path of the file. An older file stays as it is until the new one is whole. */
@@ -123,6 +125,12 @@ export class SiteDatabaseService {
     });
   }
 
+  /** All are null if `wp-config.php` can't be read. */
+  async readDefinitions(site: Site): Promise<DatabaseDefinitions> {
+    const path = findWpConfig(site);
+    return readDatabaseDefinitions(path ? await readFile(path, "utf8").catch(() => "") : "");
+  }
+
   /** Of the site's WordPress. Where its configuration does not tell, the tables of the database do. */
   getTablePrefix(site: Site, allPrefixes?: false, useDatabase?: boolean): Promise<string>;
   getTablePrefix(site: Site, allPrefixes: boolean, useDatabase?: boolean): Promise<string | string[]>;
@@ -135,17 +143,21 @@ export class SiteDatabaseService {
     return await this.getTablePrefixFromDatabase(site, allPrefixes);
   }
 
-  /** Empty when the text names none. Lines with a comment before the name don't count. */
+  /**
+   * Empty when the text names none that WordPress could use: an imported site brings its configuration along, and the
+   * prefix becomes part of queries. Lines with a comment before the name don't count.
+   */
   getTablePrefixFromWPConfig(wpConfig: string): string {
-    return /^[^#/\r\n]+table_prefix[ \t]*=[ \t]*(["'])(.*?)\1/m.exec(wpConfig)?.[2] ?? "";
+    return /^[^#/\r\n]+table_prefix[ \t]*=[ \t]*(["'])([\w$]*)\1/m.exec(wpConfig)?.[2] ?? "";
   }
 
   /** Several sites may share a database server. */
   async getTablePrefixFromDatabase(site: Site, allPrefixes = false): Promise<string | string[]> {
     const query = `SELECT DISTINCT LEFT(TABLE_NAME, CHAR_LENGTH(TABLE_NAME) - CHAR_LENGTH('usermeta'))
       FROM information_schema.TABLES WHERE TABLE_NAME LIKE '%usermeta'`;
-    const prefixes = (await this.runQuery(site, query, false)).split("\n").map((line) => line.trim());
-    return allPrefixes ? prefixes : prefixes[0]!;
+    const lines = (await this.runQuery(site, query, false)).split("\n").map((line) => line.trim());
+    const prefixes = lines.filter((line) => /^[\w$]*$/.test(line));
+    return allPrefixes ? prefixes : (prefixes[0] ?? "");
   }
 
   /** With the databases that they are in. */

@@ -8,32 +8,43 @@ interface Target {
   usualCollation: string;
   /** Is there already. */
   database?: string;
+  /** Whether views, triggers and routines get the account that reads the dump as their owner. */
+  takesOwnership?: boolean;
 }
+
+const accountPart = /(?:`[^`]{1,64}`|'[^']{1,64}'|"[^"]{1,64}"|[\w.%-]{1,64})/.source;
 
 const clauses = [
   // Some tools write the name within quotation marks.
   /(collat(?:e|ion_connection)[\s=]{1,4})(['"`]?)(utf8mb4_\w{1,60}_(?:ci|cs|bin)\b)\2/,
   /create database (`[^`'"\s]{1,64}`)/,
-  // Where the other server stood in its replication.
-  /@@global\.gtid_purged\b/,
+  // The replication of the other server.
+  /@@(?:global|session)\.(gtid_purged|sql_log_bin)\b/,
+  new RegExp(`(definer)\\s{0,4}=\\s{0,4}${accountPart}@${accountPart}`),
 ];
 const pattern = new RegExp(clauses.map(({ source }) => source).join("|"), "gi");
 
 /** MySQL and MariaDB each have collations that the other one lacks, and so have their newer versions. */
-export function adaptToServer({ hasCollation, usualCollation, database = "" }: Target): StatementChange {
+export function adaptToServer({
+  hasCollation,
+  usualCollation,
+  database = "",
+  takesOwnership = false,
+}: Target): StatementChange {
   const own = `\`${database}\``.toLowerCase();
   const findNearest = (collation: string) =>
     // What was told apart in a unique column must stay apart.
     /_(bin|as|cs)(_|$)/.test(collation) ? "utf8mb4_bin" : usualCollation;
   return {
     pattern,
-    replace(match, clause, quote, collation, newDatabase) {
+    replace(match, clause, quote, collation, newDatabase, replicationVariable, definer) {
+      if (definer) return takesOwnership ? "" : match;
+      // Becomes a variable that nobody reads.
+      if (replicationVariable) return `@${replicationVariable}`;
       if (newDatabase) {
         return newDatabase.toLowerCase() === own ? `CREATE DATABASE IF NOT EXISTS ${newDatabase}` : match;
       }
-      // A variable that nobody reads.
-      if (!collation) return "@gtid_purged";
-      const name = collation.toLowerCase();
+      const name = collation!.toLowerCase();
       return hasCollation(name) ? match : `${clause}${quote}${findNearest(name)}${quote}`;
     },
   };

@@ -66,9 +66,38 @@ test.each([
   expect(await database.query("SELECT @@GLOBAL.innodb_flush_log_at_trx_commit")).toBe("1");
 });
 
-test("an empty dump changes nothing", async () => {
-  await importDump("");
-  expect(await listBreads()).toEqual([]);
+test.each([
+  ["writes a page by the server's log", "SET GLOBAL general_log_file = 'FILE'; SET GLOBAL general_log = 1;"],
+  ["gives itself an account", "CREATE USER eve@'%' IDENTIFIED BY 'x'; GRANT ALL ON *.* TO eve@'%';"],
+  ["changes the server's own tables", "DELETE FROM mysql.global_priv;"],
+  [
+    "leaves the log to a trigger of root",
+    `CREATE DEFINER=root@localhost TRIGGER bake BEFORE INSERT ON breads FOR EACH ROW SET GLOBAL general_log_file = 'FILE';
+    INSERT INTO breads VALUES (1, 'Rye');`,
+  ],
+])("a dump that %s is refused", async (_case, dump) => {
+  const file = join(orvel.home, "Sites", "shop", "app", "public", "log.php");
+  await expect(importDump(dump.replace("FILE", file))).rejects.toThrow(/denied/);
+  expect(await database.query("SELECT @@GLOBAL.general_log")).toBe("0");
+  expect(existsSync(file)).toBe(false);
+});
+
+test("views, triggers and routines of another server come in, and go on working after the next import", async () => {
+  await importDump(`SET @MYSQLDUMP_TEMP_LOG_BIN = @@SESSION.SQL_LOG_BIN;
+    SET @@SESSION.SQL_LOG_BIN= 0;
+    /*!50001 CREATE ALGORITHM=UNDEFINED */
+    /*!50013 DEFINER=\`ann\`@\`%\` SQL SECURITY DEFINER */
+    /*!50001 VIEW \`rolls\` AS select name from breads */;
+    DELIMITER ;;
+    /*!50003 CREATE*/ /*!50017 DEFINER=\`root\`@\`localhost\`*/ /*!50003 TRIGGER bake BEFORE INSERT ON breads
+      FOR EACH ROW BEGIN SET NEW.id = NEW.id + 1; END */;;
+    CREATE DEFINER='ann'@'10.0.0.%' FUNCTION bakers() RETURNS INT DETERMINISTIC RETURN (SELECT COUNT(*) FROM breads) ;;
+    DELIMITER ;
+    SET @@SESSION.SQL_LOG_BIN = @MYSQLDUMP_TEMP_LOG_BIN;`);
+  await importDump("INSERT INTO breads VALUES (1, 'DEFINER=root@localhost');");
+  expect(await database.query("SELECT name, bakers() FROM rolls")).toBe("DEFINER=root@localhost\t1");
+  expect(await database.query("SELECT id FROM breads")).toBe("2");
+  await database.query("DROP VIEW rolls; DROP FUNCTION bakers");
 });
 
 test.each([

@@ -15,7 +15,7 @@ const read = (name: string) => readFileSync(inFolder(name), "latin1");
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvel-import-"));
-  service = { bin: { mysql: inFolder("mysql") }, configPath: "/config", env: { FOLDER: folder } };
+  service = { bin: { mysql: inFolder("mysql") }, configPath: folder, env: { FOLDER: folder } };
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
@@ -24,7 +24,8 @@ function writeClient(script: string): void {
   const program = `#!/bin/sh
     case "$*" in
       *COLLATION_NAME*) echo 2; echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
-      *-e*) echo "$*" >> "$FOLDER/questions";;
+      *" -e "*) echo "$*" >> "$FOLDER/questions";;
+      "") cat >> "$FOLDER/accounts";;
       *) ${script};;
     esac`;
   writeFileSync(inFolder("mysql"), program);
@@ -51,7 +52,10 @@ test.each([
     `echo "$MYSQL_HOME $*" > "$FOLDER/call"; [ -f /dev/stdin ] && echo file >> "$FOLDER/call"; cat > "$FOLDER/input"`,
   );
   expect(await importDump(dump)).toBe(inFolder("dump.sql"));
-  expect(read("call")).toBe(`/config --binary-mode --local-infile=0 local\n${source === "file" ? "file\n" : ""}`);
+  const signIn = `--defaults-extra-file=${inFolder("import.cnf")}`;
+  const call = `${folder} ${signIn} --binary-mode --local-infile=0 local\n`;
+  expect(read("call")).toBe(`${call}${source === "file" ? "file\n" : ""}`);
+  expect(existsSync(inFolder("import.cnf"))).toBe(false);
   expect(read("input")).toBe(dump.replace("0900_ai", "unicode"));
   expect(settings()).toEqual(["commit = 0", "commit = 2"]);
 });
@@ -78,6 +82,34 @@ test.each([
 test("a client that has read only a part of the dump has failed", async () => {
   writeClient("exit 0");
   await expect(importDump(endless)).rejects.toThrow(/EPIPE|ECONNRESET|Premature/);
+});
+
+const mysqldump = "-- MySQL dump 10.13  Distrib 8.0.35, for Linux (x86_64)\n--\nSELECT 1;\n";
+const adminer = "-- Adminer 4.8.1 MySQL 8.0.35 dump\n\nSELECT 1;\n";
+const phpMyAdmin = "-- phpMyAdmin SQL Dump\r\n-- version 5.2.1\r\nSTART TRANSACTION;\r\nSELECT 1;\r\n";
+
+test.each([
+  ["", "is empty."],
+  [" \n", "is empty."],
+  [mysqldump, "is not complete: its end is missing."],
+  [`/*M!999999\\- enable the sandbox mode */ \n${mysqldump}`, "is not complete: its end is missing."],
+  [adminer, "is not complete: its end is missing."],
+  [phpMyAdmin, "is not complete: its end is missing."],
+])("the dump %j is refused before anything changes", async (dump, reason) => {
+  writeClient("cat > /dev/null");
+  await expect(importDump(dump)).rejects.toThrow(`The SQL file "dump.sql" ${reason}`);
+  expect(existsSync(inFolder("questions"))).toBe(false);
+});
+
+test.each([
+  `${mysqldump}-- Dump completed on 2026-01-02  3:04:05\n`,
+  `${mysqldump}-- Dump completed\n${"-- Added later.\n".repeat(1000)}`,
+  `${adminer}-- 2026-01-02 03:04:05\n`,
+  `${phpMyAdmin}COMMIT;\r\n\r\n/*!40101 SET NAMES utf8 */;\r\n`,
+  "-- Made by hand.\nSELECT 1;\n",
+])("a dump that ends as its program ends it is taken: %j", async (dump) => {
+  writeClient("cat > /dev/null");
+  expect(await importDump(dump)).toBe(inFolder("dump.sql"));
 });
 
 test("nothing is asked of a site without a database", async () => {

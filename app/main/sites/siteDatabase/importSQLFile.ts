@@ -1,16 +1,26 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { open } from "node:fs/promises";
+import { type FileHandle, open, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { Readable, type Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { adaptToServer } from "./adaptToServer.ts";
+import { describeImportAccount } from "./importAccount.ts";
 import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";
+import { requireWholeDump } from "./requireWholeDump.ts";
 
-export type ImportSQLFile = (site: Site, sqlFile: string) => Promise<string>;
+interface ImportOptions {
+  /** For dumps that this application has just made of a whole server, with its accounts. */
+  asRoot?: boolean;
+}
+
+export type ImportSQLFile = (site: Site, sqlFile: string, options?: ImportOptions) => Promise<string>;
 
 /**
  * How often the server waits for the disk. By default it does after each statement, and many dumps have one for each
@@ -26,52 +36,83 @@ export function createImportSQLFile(
   services: Pick<Services, "siteDatabase" | "siteQueue" | "vuzererorServices">,
 ): ImportSQLFile {
   const { siteDatabase, siteQueue, vuzererorServices } = services;
-  const importFile = async (site: Site, sqlFile: string) => {
+  const importFile = async (site: Site, sqlFile: string, { asRoot = false }: ImportOptions = {}) => {
     const service = vuzererorServices.getSiteServiceByRole(site, "db");
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
+    await using file = await open(sqlFile);
+    await requireWholeDump(file, basename(sqlFile));
     const ask = (query: string) => siteDatabase.runQuery(site, query, false);
     const answer = await ask(`SELECT ${waiting}; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`);
     const [usualWaiting, ...collations] = answer.split("\n");
     const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
     await ask(`SET ${waiting} = 0`);
+    const optionFile = join(getSafePath(service.configPath), "import.cnf");
     try {
-      await feedClient(service, sqlFile, adaptToDatabase(site, collations));
+      const account = describeImportAccount(site);
+      // Not as arguments: everyone on this machine can read those, and there is a password among them.
+      await runClient(service, [], [Readable.from([account.removal])]).catch(() => {});
+      await runClient(service, [], [Readable.from([account.creation])]);
+      if (!asRoot) writeSecureFile(optionFile, account.options);
+      await feedClient(service, file, {
+        change: adaptToDatabase(site, collations, !asRoot),
+        signIn: asRoot ? [] : [`--defaults-extra-file=${optionFile}`],
+      });
     } catch (error) {
       // The server itself may be what has failed.
       await ask(settle).catch(() => {});
       throw error;
+    } finally {
+      await rm(optionFile, { force: true });
     }
     await ask(settle);
     return sqlFile;
   };
-  return (site, sqlFile) => siteQueue.run(site.id, () => importFile(site, sqlFile));
+  return (site, sqlFile, options) => siteQueue.run(site.id, () => importFile(site, sqlFile, options));
 }
 
-function adaptToDatabase(site: Site, collations: string[]): StatementChange {
+function adaptToDatabase(site: Site, collations: string[], takesOwnership: boolean): StatementChange {
   // MariaDB lists some without their character set.
   const names = new Set(collations.map((name) => name.replace("utf8mb4_", "")));
   return adaptToServer({
     hasCollation: (name) => names.has(name.replace("utf8mb4_", "")),
     usualCollation: "utf8mb4_unicode_ci",
     database: site.mysql?.database ?? "local",
+    takesOwnership,
   });
 }
 
-async function feedClient(service: VuzererorService, sqlFile: string, change: StatementChange): Promise<void> {
-  await using file = await open(sqlFile);
+interface Feed {
+  change: StatementChange;
+  signIn: string[];
+}
+
+async function feedClient(service: VuzererorService, file: FileHandle, { change, signIn }: Feed): Promise<void> {
   // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
   const isReadByClient = !(await mayChange(file, change));
-  await turnToSpawn();
   // A dump is for the server. Without these switches it could have the client run programs and read other files.
-  const client = spawn(getSafePath(service.bin!.mysql!), ["--binary-mode", "--local-infile=0", "local"], {
+  const args = [...signIn, "--binary-mode", "--local-infile=0", "local"];
+  await runClient(
+    service,
+    args,
+    isReadByClient ? file : [file.createReadStream({ start: 0 }), replaceInStatements(change)],
+  );
+}
+
+async function runClient(
+  service: VuzererorService,
+  args: string[],
+  input: FileHandle | [Readable, ...Transform[]],
+): Promise<void> {
+  await turnToSpawn();
+  const streams = Array.isArray(input) ? input : undefined;
+  const client = spawn(getSafePath(service.bin!.mysql!), args, {
     env: { MYSQL_HOME: getSafePath(service.configPath), ...service.env },
-    stdio: [isReadByClient ? file.fd : "pipe", "ignore", "pipe"],
+    stdio: [Array.isArray(input) ? "pipe" : input.fd, "ignore", "pipe"],
     windowsHide: true,
   });
   let errorOutput = "";
   client.stderr!.setEncoding("utf8").on("data", (text: string) => (errorOutput = (errorOutput + text).slice(-5000)));
-  const feeding =
-    client.stdin && pipeline(file.createReadStream({ start: 0 }), replaceInStatements(change), client.stdin);
+  const feeding = streams && pipeline([...streams, client.stdin!]);
   const [[code], cause] = await Promise.all([
     once(client, "close") as Promise<[code: number | null]>,
     feeding?.then(

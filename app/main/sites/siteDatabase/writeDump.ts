@@ -22,12 +22,12 @@ interface Dump extends DumpProgram {
   file: string;
 }
 
-/** The file is replaced only by a whole dump that has reached the disk. */
+/** The file is replaced only by a whole dump that has reached the disk. Nobody else can read it. */
 export async function writeDump({ sqlFolder, file, database, extraOptions, ...dump }: Dump): Promise<void> {
   const temporaryPath = join(sqlFolder, `${database}.sql.tmp`);
   await mkdir(sqlFolder, { recursive: true });
   await rm(temporaryPath, { force: true });
-  await using temporaryFile = await open(temporaryPath, "wx");
+  await using temporaryFile = await open(temporaryPath, "wx", 0o600);
   const { ino } = await temporaryFile.stat();
   // Workers dump too, and the site's queue does not reach them. The dump that began last keeps the place.
   const isInPlace = async () => (await stat(temporaryPath).catch(() => undefined))?.ino === ino;

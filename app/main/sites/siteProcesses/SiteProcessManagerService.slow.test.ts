@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { EventEmitter, once } from "node:events";
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -11,6 +11,7 @@ import { WebSocket } from "ws";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../shared/models/Site.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
@@ -29,6 +30,11 @@ let log: string[];
 /** What the services of each site are started with. */
 let webServer: () => ProcessOptions[];
 let database: ProcessOptions;
+/** Add-ons stay until the process ends. */
+let isAddonBroken = false;
+/** Where the web servers seem to listen. */
+let webSocket: string;
+let listener: Server;
 /** What a site's start finds to download. */
 let downloads: string[];
 
@@ -49,6 +55,9 @@ class WebServer extends VuzererorService {
   readonly binVersion = "2.4.57";
   override get requiredPorts() {
     return { HTTP: 1 };
+  }
+  override get socket() {
+    return webSocket;
   }
   override start() {
     return webServer();
@@ -86,6 +95,8 @@ beforeEach(() => {
   writeFileSync(join(folder, "database-is-up"), "");
   webServer = () => [runForever("apache")];
   database = runForever("mysqld");
+  webSocket = join(folder, "web.sock");
+  listener = createServer().listen(webSocket);
   downloads = [];
   vi.clearAllMocks();
   globalThis.quitFlags = { willQuitApp: false };
@@ -128,6 +139,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   await processManager.onDestroy();
+  listener.close();
   rmSync(folder, { recursive: true });
 });
 
@@ -174,6 +186,31 @@ test("a site starts with ports of its own and stops with a dump", async () => {
   expect(readDump(site)).toBe("dump\n");
   expect(log).toEqual(["shop siteStarted", "router", "shop stopping", "shop halted", "shop siteStopped"]);
   expect(() => processManager.attachProcess(site, attached as unknown as Process)).toThrow("Site is not running.");
+});
+
+test("a start keeps other users out of the site, until its owner lets them in again", async () => {
+  const site = addSite();
+  const dump = join(site.paths.sql, "local.sql");
+  const readModes = () => [site.longPath, dump].map((path) => (statSync(path).mode & 0o777).toString(8));
+  mkdirSync(site.paths.sql, { recursive: true });
+  writeFileSync(dump, "old");
+  chmodSync(dump, 0o644);
+  chmodSync(site.longPath, 0o755);
+  await processManager.start(site);
+  expect(readModes()).toEqual(["700", "600"]);
+  await processManager.stop(site);
+  chmodSync(site.longPath, 0o755);
+  await processManager.start(site);
+  expect(readModes()).toEqual(["755", "600"]);
+});
+
+test("a stop whose dump fails tells people, and stops the site all the same", async () => {
+  const site = addSite();
+  await processManager.start(site);
+  writeFileSync(join(folder, "mysqldump"), "#!/bin/sh\necho No room >&2; exit 2\n");
+  await processManager.stop(site);
+  expect(running()).toEqual([]);
+  expect(showErrorBox.mock.calls).toEqual([[expect.stringContaining('"shop"'), expect.stringContaining("No room")]]);
 });
 
 test("a site that is started twice runs once, and a stop waits for the start", async () => {
@@ -249,20 +286,33 @@ test.each([
   expect(processManager.hasRunningProcess(site)).toBe(false);
 });
 
+const complain =
+  "echo 'Syntax error on line 3 of httpd.conf:' >&2; echo \"Invalid command 'Lisen'\" >&2; echo Bye. >&2";
 test.each([
-  ["ends again and again", { binPath: "/bin/false" }],
-  ["can't be run at all", { binPath: "/gone" }],
-])("a site whose web server %s is stalled, and the user learns it once", async (_case, broken) => {
+  [
+    "ends again and again",
+    { binPath: "/bin/sh", args: ["-c", complain] },
+    `\n\nSyntax error on line 3 of httpd.conf:\nInvalid command 'Lisen'`,
+  ],
+  ["can't be run at all", { binPath: "/gone" }, ""],
+])("a site whose web server %s is stalled, and the user learns why once", async (_case, broken, complaint) => {
   const onError = vi.fn<(standardError: string) => void>();
+  listener.close();
   webServer = () => [{ ...broken, onError }];
   const site = addSite();
-  await processManager.start(site);
-  await expect.poll(() => processManager.getSiteStatus(site), { timeout: 10_000 }).toBe("stalled");
+  const reason = `Apache does not run. Its log is in ${join(site.paths.logs, "apache")}.${complaint}`;
+  await expect(processManager.start(site)).rejects.toThrow(reason);
+  expect(processManager.getSiteStatus(site)).toBe("stalled");
+  expect(running()).toEqual(["mysqld"]);
   await delay(1000);
-  const reason = `Apache does not run. Its log is in ${join(site.paths.logs, "apache")}.`;
-  expect(showErrorBox.mock.calls).toEqual([[`Uh-oh! The site "shop" does not work.`, reason]]);
+  expect(showErrorBox.mock.calls).toEqual([["Uh-oh! Unable to start site.", reason]]);
   expect(onError).toHaveBeenCalled();
 
+  await expect(processManager.startQuietly(site, false)).rejects.toThrow(reason);
+  expect([processManager.getSiteStatus(site), running()]).toEqual(["halted", []]);
+
+  await processManager.start(site).catch(() => {});
+  listener = createServer().listen(webSocket);
   webServer = () => [runForever("apache")];
   await processManager.restart(site);
   expect(processManager.getSiteStatus(site)).toBe("running");
@@ -272,18 +322,63 @@ test.each([
   expect(processManager.getSiteStatus(site)).toBe("halted");
 });
 
-test("a site whose port is taken waits for it, and says so when it does not come free", async () => {
+test("a web server that is given up later leaves its site stalled", async () => {
+  webServer = () => [{ binPath: "/bin/false" }];
+  const site = addSite();
+  await processManager.start(site);
+  await expect.poll(() => processManager.getSiteStatus(site), { timeout: 10_000 }).toBe("stalled");
+  expect(showErrorBox.mock.calls).toEqual([
+    [`Uh-oh! The site "shop" does not work.`, expect.stringContaining("Apache does not run.")],
+  ]);
+});
+
+test("a site runs on when an add-on or the router fails after its start", async () => {
+  const site = addSite();
+  HooksMain.addAction("siteStarted", () => {
+    if (isAddonBroken) throw new Error("No such table.");
+  });
+  isAddonBroken = true;
+  restartRouter.mockRejectedValueOnce(new Error("The port 80 is taken."));
+  await processManager.start(site);
+  isAddonBroken = false;
+  expect(processManager.getSiteStatus(site)).toBe("running");
+  expect(showErrorBox.mock.calls).toEqual([
+    ['Uh-oh! The site "shop" runs, but an add-on has failed.', "No such table."],
+    ["Uh-oh! Unable to restart the router.", "The port 80 is taken."],
+  ]);
+});
+
+test("while the list of sites is damaged, running sites can be stopped, and people learn of it once", async () => {
+  const [shop] = [addSite(), addSite("other")];
+  await processManager.startSites(["shop", "other"]);
+  writeFileSync(join(folder, "sites.json"), "{");
+  await processManager.stopSites(["shop"]);
+  expect(processManager.getSiteStatuses()).toEqual({ shop: "halted", other: "running" });
+  await processManager.stopAllSites();
+  expect(running()).toEqual([]);
+  expect(readDump(shop)).toBe("dump\n");
+  expect(showErrorBox.mock.calls).toEqual([
+    ["Uh-oh! Unable to read the list of sites.", expect.stringContaining("sites.json does not hold valid JSON.")],
+  ]);
+});
+
+test("a site whose port is taken waits for it, and takes another when it does not come free", async () => {
   const site = addSite();
   await processManager.start(site);
   await processManager.stop(site);
   const { httpPort } = services.siteData.getSite("shop")!;
   const other = createServer().listen(httpPort, "127.0.0.1");
   await once(other, "listening");
-  await expect(processManager.start(site)).rejects.toThrow(`port ${httpPort} is used by another program`);
-
   setTimeout(() => other.close(), 300);
   await processManager.start(site);
   expect(services.siteData.getSite("shop")!.httpPort).toBe(httpPort);
+
+  await processManager.stop(site);
+  const lasting = createServer().listen(httpPort, "127.0.0.1");
+  await once(lasting, "listening");
+  await processManager.start(site);
+  expect(services.siteData.getSite("shop")!.httpPort).toBeGreaterThan(httpPort!);
+  lasting.close();
 });
 
 test("of several sites those that can start do, and the router restarts once", async () => {

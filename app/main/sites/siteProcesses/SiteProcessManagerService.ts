@@ -4,18 +4,22 @@ import { readSettings } from "../../../shared/constants/settings.ts";
 import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
-import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
-import { Site } from "../../../shared/models/Site.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { TemplateError } from "../configTemplates/TemplateError.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
+import { closeToOthers } from "./closeToOthers.ts";
 import { findSite } from "../registry/findSite.ts";
 import { isListening } from "./isListening.ts";
+import { ServerError } from "./ServerError.ts";
 import { requireSiteFolder } from "./requireSiteFolder.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
 
@@ -54,9 +58,16 @@ const answerTimeoutMs = 10_000;
 
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
 
+interface Server {
+  service: VuzererorService;
+  role: SiteServiceRole | undefined;
+  process: Process;
+}
+
 interface StartedSite {
   site: Site;
   group: ProcessGroup;
+  servers: Server[];
   isDatabaseUp: boolean;
   /** Done when nothing runs any more. */
   end?: Promise<void>;
@@ -68,6 +79,8 @@ export class SiteProcessManagerService {
   readonly #logger: Logger;
   /** As they were last set, by the sites' ids. */
   readonly #statuses = new Map<string, SiteStatus>();
+  /** The sites as they were when their statuses last changed, by their ids. */
+  readonly #publishedSites = new Map<string, Site>();
   readonly #startedSites = new Map<string, StartedSite>();
   /** A failed swap starts the site again, and that start must not ask for the same swap once more. */
   readonly #requestedSwaps = new Set<string>();
@@ -88,9 +101,10 @@ export class SiteProcessManagerService {
       this.start(findSite(siteData, id), updateStatus ?? true),
     );
     addIpcAsyncListener("startSites", (siteIds) => this.startSites(siteIds));
-    addIpcAsyncListener("stopSite", (site) => this.stop(new Site(site)));
+    addIpcAsyncListener("stopSite", ({ id }) => this.stop(this.#findSiteToStop(id ?? "")));
     addIpcAsyncListener("stopSites", (siteIds) => this.stopSites(siteIds));
-    addIpcAsyncListener("restartSite", (site) => this.restart(new Site(site)));
+    // Looked up first, so that a site that could not be started again is not stopped.
+    addIpcAsyncListener("restartSite", ({ id }) => this.restart(findSite(siteData, id ?? "")));
     addIpcAsyncListener("restartSites", (siteIds) => this.restartSites(siteIds));
     addIpcAsyncListener("getSiteStatus", (site) => this.getSiteStatus(site));
     addIpcAsyncListener("getSiteStatuses", () => this.getSiteStatuses());
@@ -114,9 +128,21 @@ export class SiteProcessManagerService {
   }
 
   onUpdateSiteStatus(siteId: string, status: SiteStatus): void {
-    const site = this.#services.siteData.getSite(siteId);
     this.#statuses.set(siteId, status);
+    const site = this.#findSiteToPublish(siteId);
     if (site) this.#services.graphql?.pubsub.publish(siteStatusTopic, Object.assign(site, { status }));
+  }
+
+  /** While the registry can't be read, running sites can still be stopped, and everyone has to see it. */
+  #findSiteToPublish(id: string): Site | null {
+    try {
+      const site = this.#services.siteData.getSite(id);
+      if (site) this.#publishedSites.set(id, site);
+      else this.#publishedSites.delete(id);
+      return site;
+    } catch {
+      return this.#publishedSites.get(id) ?? null;
+    }
   }
 
   getSiteStatus(site: Pick<Site, "id">): SiteStatus {
@@ -125,8 +151,7 @@ export class SiteProcessManagerService {
 
   /** Of all sites in the registry, by their ids. */
   getSiteStatuses(): Record<string, SiteStatus> {
-    const sites = Object.values(this.#services.siteData.getSites());
-    return Object.fromEntries(sites.map((site) => [site.id, this.getSiteStatus(site)]));
+    return Object.fromEntries(this.#listSiteIds().map((id) => [id, this.getSiteStatus({ id })]));
   }
 
   hasRunningProcess({ id }: Pick<Site, "id">, processName?: string): boolean {
@@ -170,25 +195,18 @@ export class SiteProcessManagerService {
   }
 
   /**
-   * Of all services, `start` waits for the database only. This waits until another one answers, and fails when its program
-   * has been given up.
+   * For services that a start does not wait for. Waits until the service answers, and fails when its program has been given
+   * up.
    */
   async waitForService({ id }: Pick<Site, "id">, serviceName: string): Promise<void> {
-    const { site, group } = this.#startedSites.get(id)!;
-    const { label, logsPath, port, socket } = this.#services.vuzererorServices.getSiteService(site, serviceName)!;
-    const place = socket ?? port;
-    const endMs = performance.now() + answerTimeoutMs;
-    while (place && performance.now() < endMs && !(await isListening(place))) {
-      if (group.processes.some(({ errored }) => errored)) {
-        throw new Error(`${label} does not run. Its log is in ${logsPath}.`);
-      }
-      await delay(20);
-    }
+    const started = this.#startedSites.get(id)!;
+    await this.#waitForAnswer(started, ({ service }) => service.serviceName === serviceName);
   }
 
   async startSites(siteIds: string[]): Promise<void> {
-    const failures = await this.#forEach(siteIds, (site) => this.start(site, true, true, false));
-    await this.#services.router?.restart();
+    const { siteData } = this.#services;
+    const failures = await forEachSite(siteIds, (id) => this.start(findSite(siteData, id), true, true, false));
+    await this.#restartRouter();
     if (failures.length > 0) throw failures[0];
   }
 
@@ -199,9 +217,7 @@ export class SiteProcessManagerService {
       sendIPCEvent("siteStopped:before", site);
       if (updateStatus) this.updateSiteStatus(site, "stopping");
       if (status !== "halted" && dumpDatabase) {
-        await siteDatabase
-          .dump(site)
-          .catch((error: unknown) => this.#logger.error("Unable to dump database.", { error }));
+        await siteDatabase.dump(site).catch((error: unknown) => this.#tellFailedDump(site, error));
       }
       await this.#stopGroup(site.id);
       if (updateStatus) this.updateSiteStatus(site, "halted");
@@ -212,9 +228,23 @@ export class SiteProcessManagerService {
     });
   }
 
+  #tellFailedDump(site: Site, error: unknown): void {
+    const database = this.#startedSites.get(site.id)?.servers.find(({ role }) => role === "db");
+    if (database?.process.childProcess?.pid === undefined) {
+      // People know already that the server has died.
+      this.#logger.error("Unable to dump database.", { error });
+      return;
+    }
+    this.#services.errorHandler.tell({
+      title: `Uh-oh! Unable to dump the database of "${site.name}".`,
+      text: `${describeReason(error)}\n\nThe site keeps its database, but the dump in ${site.paths.sql} is an old one or missing.`,
+      error,
+    });
+  }
+
   async stopSites(siteIds: string[], options?: StopOptions): Promise<void> {
-    const failures = await this.#forEach(siteIds, (site) => this.stop(site, options));
-    await this.#services.router?.restart();
+    const failures = await forEachSite(siteIds, (id) => this.stop(this.#findSiteToStop(id), options));
+    await this.#restartRouter();
     if (failures.length > 0) throw failures[0];
   }
 
@@ -238,14 +268,16 @@ export class SiteProcessManagerService {
   }
 
   async restartSites(siteIds: string[]): Promise<void> {
-    const failures = await this.#forEach(siteIds, (site) => this.restart(site, false));
+    const { siteData } = this.#services;
+    const failures = await forEachSite(siteIds, (id) => this.restart(findSite(siteData, id), false));
     for (const error of failures) this.#logger.error("Unable to restart site.", { error });
-    await this.#services.router?.restart();
+    await this.#restartRouter();
   }
 
   async stopAllSites(options?: StopOptions): Promise<void> {
     this.#services.analyticsV2.trackEventWithStatus("v2_site_stop_all")("start");
-    const failures = await this.#forEach([...this.#startedSites.keys()], (site) => this.stop(site, options));
+    const siteIds = [...this.#startedSites.keys()];
+    const failures = await forEachSite(siteIds, (id) => this.stop(this.#findSiteToStop(id), options));
     if (failures.length > 0) throw failures[0];
     const { Notification } = this.#services.desktopShell;
     new Notification({ title: "Sites Stopped", body: "All sites have been stopped.", silent: true }).show();
@@ -263,8 +295,10 @@ export class SiteProcessManagerService {
       try {
         await this.#start(site, options);
       } catch (error) {
-        await this.#stopGroup(id);
-        this.updateSiteStatus(site, "halted");
+        // Without its web server, people still get to the site's database, for example while they correct a template.
+        const isStalled = onFailure && error instanceof ServerError && this.#startedSites.get(id)?.isDatabaseUp;
+        if (!isStalled) await this.#stopGroup(id);
+        this.updateSiteStatus(site, isStalled ? "stalled" : "halted");
         onFailure?.(error);
         throw error;
       }
@@ -272,10 +306,13 @@ export class SiteProcessManagerService {
   }
 
   async #start(storedSite: Site, options: Record<StartOption, boolean>): Promise<void> {
-    const { addDirenv, changeSiteDomain, configTemplates, router, setWpConfigEnvironmentType } = this.#services;
+    const { addDirenv, changeSiteDomain, configTemplates, setWpConfigEnvironmentType } = this.#services;
     const { sendIPCEvent, sitesOrganization, userData, vuzererorServices } = this.#services;
     const siteId = storedSite.id;
     requireSiteFolder(storedSite);
+    await closeToOthers(storedSite).catch((error: unknown) =>
+      this.#logger.warn("Other users of this machine may be able to read the site.", { siteId, error }),
+    );
     if (options.updateStatus) this.updateSiteStatus(storedSite, "starting");
     // A database left over from an earlier run would keep the data locked.
     await waitForStrayProcesses();
@@ -285,9 +322,9 @@ export class SiteProcessManagerService {
     await this.#stopGroup(siteId);
 
     const { site, domains } = await this.#preparePorts(storedSite, options.useCheckPort);
-    if (options.compileConfigs) await configTemplates.compileServiceConfigs(site);
+    if (options.compileConfigs) this.#tellTemplateErrors(site, await configTemplates.compileServiceConfigs(site));
     this.#createFolders(site);
-    const started: StartedSite = { site, group: new ProcessGroup([]), isDatabaseUp: false };
+    const started: StartedSite = { site, group: new ProcessGroup([]), servers: [], isDatabaseUp: false };
     this.#startedSites.set(siteId, started);
     await this.#startServices(started, (role) => role === "db");
     await this.#startServices(started, (role) => role !== "db" && Boolean(role));
@@ -300,10 +337,45 @@ export class SiteProcessManagerService {
       // Services without a role, such as the mail catcher, would only have slowed the database down.
       this.#startServices(started, (role) => !role),
     ]);
+    // They have had the time that the database needs, so this rarely takes longer than a look.
+    await this.#waitForAnswer(started, ({ role }) => role === "http" || role === "php");
     if (options.updateStatus) this.updateSiteStatus(site, "running");
-    sendIPCEvent("siteStarted", site);
-    await HooksMain.doActions("siteStarted", site, [...started.group.processes]);
-    if (options.restartRouter) await router?.restart();
+    await this.#announceStart(started);
+    if (options.restartRouter) await this.#restartRouter();
+  }
+
+  /** The site works by now, so an add-on that fails must not stop it. */
+  async #announceStart({ site, group }: StartedSite): Promise<void> {
+    const { errorHandler, sendIPCEvent } = this.#services;
+    try {
+      sendIPCEvent("siteStarted", site);
+      await HooksMain.doActions("siteStarted", site, [...group.processes]);
+    } catch (error) {
+      errorHandler.tell({
+        title: `Uh-oh! The site "${site.name}" runs, but an add-on has failed.`,
+        text: describeReason(error instanceof HookError ? error.cause : error),
+        error,
+      });
+    }
+  }
+
+  /** Never fails, because sites work without it, only not under their domains. */
+  async #restartRouter(): Promise<void> {
+    const { errorHandler, router } = this.#services;
+    try {
+      await router?.restart();
+    } catch (error) {
+      errorHandler.tell({ title: "Uh-oh! Unable to restart the router.", error });
+    }
+  }
+
+  #tellTemplateErrors({ name }: Site, errors: TemplateError[]): void {
+    if (errors.length === 0) return;
+    this.#services.errorHandler.tell({
+      title: `Uh-oh! The site "${name}" has a faulty configuration template.`,
+      text: `${errors.map(({ message }) => message).join("\n\n")}\n\nUntil it is corrected, the server keeps its earlier configuration.`,
+      error: errors[0],
+    });
   }
 
   /** `domains` is there when the site has moved to another port and with it to another address. */
@@ -315,19 +387,7 @@ export class SiteProcessManagerService {
     const requests = calculatePortRequests(vuzererorServices.getSiteServices(site));
     const withPorts = Object.keys(requests).length > 0 ? await ports.allocatePorts(site, requests) : site;
     if (!useCheckPort) return { site: withPorts };
-    const checked = await ports.checkAndReplaceUnavailablePorts(withPorts);
-    await this.#waitForHttpPort(checked.site);
-    return checked;
-  }
-
-  /** Behind the router a site stays on its port. A server that an earlier run has left there ends in a moment. */
-  async #waitForHttpPort({ httpPort }: Site): Promise<void> {
-    const startMs = performance.now();
-    while (httpPort && (await this.#services.ports.getAvailablePort([], httpPort)) !== httpPort) {
-      if (performance.now() - startMs > 5000)
-        throw new Error(`The site's port ${httpPort} is used by another program.`);
-      await delay(100);
-    }
+    return await ports.checkAndReplaceUnavailablePorts(withPorts);
   }
 
   #createFolders(site: Site): void {
@@ -347,26 +407,28 @@ export class SiteProcessManagerService {
         const onError = (standardError: string) => {
           options.onError?.(standardError);
           // Without its mail catcher, for example, a site still works.
-          if (role) this.#reportDeadServer(started, service);
+          if (role) this.#reportDeadServer(started);
         };
-        group.attachProcess(new Process({ ...options, onError }));
+        const process = new Process({ ...options, onError });
+        group.attachProcess(process);
+        started.servers.push({ service, role, process });
       }
     }
   }
 
   /** The site stays as it is, so that people get to what still works. */
-  #reportDeadServer(started: StartedSite, { label, logsPath }: VuzererorService): void {
+  #reportDeadServer(started: StartedSite): void {
     const { errorHandler, siteQueue } = this.#services;
-    const { site, group } = started;
+    const { site, servers } = started;
     const report = async () => {
       // The site may have been stopped while this waited. A server that can't run at all fails several times.
       const isOver = this.#isEnding || this.#startedSites.get(site.id) !== started;
-      const isDead = group.processes.some(({ errored }) => errored);
-      if (isOver || !isDead || this.getSiteStatus(site) === "stalled") return;
+      const dead = servers.find(({ role, process }) => role && process.errored);
+      if (isOver || !dead || this.getSiteStatus(site) === "stalled") return;
       this.updateSiteStatus(site, "stalled");
       errorHandler.tell({
         title: `Uh-oh! The site "${site.name}" does not work.`,
-        error: new Error(`${label} does not run. Its log is in ${logsPath}.`),
+        error: new ServerError(dead.service, "does not run", dead.process.lastErrorLines),
       });
     };
     void siteQueue.runOutside(() => siteQueue.run(site.id, report));
@@ -384,11 +446,23 @@ export class SiteProcessManagerService {
     while (isUp === undefined) {
       isUp = await Promise.race([answer, delay(200, undefined)]);
       if (isUp === undefined && database?.errored) {
-        throw new Error(`${service.label} does not run. Its log is in ${service.logsPath}.`);
+        throw new ServerError(service, "does not run", database.lastErrorLines);
       }
     }
-    if (!isUp) throw new Error(`${service.label} does not answer. Its log is in ${service.logsPath}.`);
+    if (!isUp) throw new ServerError(service, "does not answer");
     started.isDatabaseUp = true;
+  }
+
+  /** Fails when the program of one of these servers has been given up. One that is only slow may still come. */
+  async #waitForAnswer({ servers }: StartedSite, isWanted: (server: Server) => boolean): Promise<void> {
+    const endMs = performance.now() + answerTimeoutMs;
+    for (const { service, process } of servers.filter(isWanted)) {
+      const place = service.socket ?? service.port;
+      while (place && performance.now() < endMs && !(await isListening(place))) {
+        if (process.errored) throw new ServerError(service, "does not run", process.lastErrorLines);
+        await delay(10);
+      }
+    }
   }
 
   async #stopGroup(siteId: string): Promise<void> {
@@ -428,11 +502,29 @@ export class SiteProcessManagerService {
       .catch((error: unknown) => this.#logger.warn("Missing services were not downloaded.", { error }));
   }
 
-  /** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */
-  async #forEach(siteIds: string[], operation: (site: Site) => Promise<void>): Promise<unknown[]> {
-    const results = await Promise.allSettled(
-      siteIds.map(async (siteId) => operation(findSite(this.#services.siteData, siteId))),
-    );
-    return results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
+  #listSiteIds(): string[] {
+    try {
+      return Object.keys(this.#services.siteData.getSites());
+    } catch {
+      // Otherwise the application could not even quit.
+      return [...new Set([...this.#statuses.keys(), ...this.#startedSites.keys()])];
+    }
   }
+
+  /** Running sites can be stopped even while the registry can't be read. */
+  #findSiteToStop(id: string): Site {
+    try {
+      return findSite(this.#services.siteData, id);
+    } catch (error) {
+      const started = this.#startedSites.get(id);
+      if (!started) throw error;
+      return started.site;
+    }
+  }
+}
+
+/** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */
+async function forEachSite(siteIds: string[], operation: (id: string) => Promise<void>): Promise<unknown[]> {
+  const results = await Promise.allSettled(siteIds.map(async (id) => operation(id)));
+  return results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
 }

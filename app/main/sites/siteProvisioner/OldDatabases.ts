@@ -20,24 +20,33 @@ export class OldDatabases {
     this.#copy = `${this.#data}.old`;
   }
 
-  async keep(desktop: Pick<DesktopShell["desktop"], "trashItem">): Promise<void> {
+  /** From then on, a copy is one that `keep` has made. */
+  async clearPlace(desktop: Pick<DesktopShell["desktop"], "trashItem">): Promise<void> {
     // After a rollback that was cut short, the copy is all there is.
     if (!existsSync(this.#data) && existsSync(this.#copy)) await rename(this.#copy, this.#data);
+    // Nobody knows any more what it was for, so people may still need it.
+    if (existsSync(this.#copy)) await desktop.trashItem(this.#copy);
+  }
+
+  async keep(): Promise<void> {
     if (!existsSync(this.#data)) return;
     await removeUnfinished(dirname(this.#copy));
-    // From an earlier swap that was cut short. Nobody knows how far the new server got, so people may still need it.
-    if (existsSync(this.#copy)) await desktop.trashItem(this.#copy);
     await putInPlace(this.#copy, (path) => copyDirectory(this.#data, path));
   }
 
-  async putBack(): Promise<void> {
-    if (!existsSync(this.#copy)) return;
-    // The application may end at any moment, so nothing is deleted before the copy is in its place.
+  /** `discard` gets what the new server has made of them. May be called again when it was cut short. */
+  async putBack(discard: (path: string) => Promise<unknown> = removeFolder): Promise<void> {
     const changedData = `${this.#data}.changed`;
-    await removeFolder(changedData);
-    await rename(this.#data, changedData);
-    await rename(this.#copy, this.#data);
-    await removeFolder(changedData);
+    const discardChanged = async () => existsSync(changedData) && (await discard(changedData));
+    if (existsSync(this.#copy)) {
+      // The application may end at any moment, so nothing is deleted before the copy is in its place.
+      if (existsSync(this.#data)) {
+        await discardChanged();
+        await rename(this.#data, changedData);
+      }
+      await rename(this.#copy, this.#data);
+    }
+    await discardChanged();
   }
 
   async remove(): Promise<void> {

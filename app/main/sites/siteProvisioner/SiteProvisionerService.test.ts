@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -9,6 +9,7 @@ import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";
+import { ServerError } from "../siteProcesses/ServerError.ts";
 import { SiteFixture } from "./testing/SiteFixture.ts";
 
 let fixture: SiteFixture;
@@ -125,6 +126,33 @@ describe("another database server", () => {
     expect(read()).toEqual(["changed", "data"]);
   });
 
+  test("is undone at the next start when the application is killed in the middle", async () => {
+    const templates = join(site.paths.confTemplates, "mysql", "my.cnf.hbs");
+    fixture.write({ [templates]: "my own" });
+    const snapshot = `${fixture.folder}-killed`;
+    fixture.startSite = ({ services }) => {
+      if (!services.mariadb) return;
+      fixture.write({ [tables]: "spoilt" });
+      cpSync(fixture.folder, snapshot, { recursive: true });
+    };
+    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+    await service.undoUnfinishedSwaps();
+    expect(Object.keys(readSite().services)).toContain("mariadb");
+
+    rmSync(fixture.folder, { recursive: true });
+    renameSync(snapshot, fixture.folder);
+    await service.undoUnfinishedSwaps();
+    expect([readFileSync(tables, "utf8"), readFileSync(templates, "utf8")]).toEqual(["old", "my own"]);
+    expect(readSite().services).toEqual(site.services);
+    expect(readdirSync(dirname(dirname(tables)))).toEqual(["data"]);
+    expect(fixture.errors).toEqual([expect.stringContaining("The site is now as it was before.")]);
+    expect(fixture.trashed).toEqual([`${dirname(tables)}.changed`]);
+
+    fixture.write({ [tables]: "newer" });
+    await service.undoUnfinishedSwaps();
+    expect([readFileSync(tables, "utf8"), fixture.errors.length]).toEqual(["newer", 1]);
+  });
+
   test("finds the data that an earlier way back, cut short, has not brought to their place", async () => {
     const folder = dirname(tables);
     renameSync(folder, `${folder}.old`);
@@ -170,19 +198,23 @@ test("a new site that does not start goes with all that it has added, and with n
   fixture.write(Object.fromEntries(own.map((path) => [path, ""])));
   const before = readdirSync(site.longPath, { recursive: true });
   fixture.startSite = () => {
-    throw new Error("It does not start.");
+    throw new ServerError({ label: "Nginx", logsPath: site.paths.logs }, "does not run", ["No such directive."]);
   };
   const addContent = async () => {
     await new Promise((resolve) => setTimeout(resolve, 50));
     fixture.write({ [join(site.paths.webRoot, "index.php")]: "" });
   };
-  await expect(service.startNewSite(site, listMissingPlaces(site), addContent)).rejects.toThrow("It does not start.");
+  await expect(service.startNewSite(site, listMissingPlaces(site), addContent)).rejects.toThrow("Nginx does not run.");
   expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
-  expect(fixture.errors).toEqual([expect.stringContaining("Uh-oh! Unable to provision site. Error: ")]);
+  // Its log has just gone too.
+  const told = "Uh-oh! Unable to provision site. Error: Nginx does not run.\n\nNo such directive.";
+  expect(fixture.errors).toEqual([expect.stringContaining(told)]);
 
   const other = fixture.addSite("other", { services: { nginx } });
   rmSync(other.longPath, { recursive: true });
-  await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow("It does not start.");
+  await expect(service.startNewSite(other, listMissingPlaces(other), addContent)).rejects.toThrow(
+    "Nginx does not run.",
+  );
   expect(existsSync(other.longPath)).toBe(false);
   expect(fixture.services.siteData.getSites()).toEqual({});
 });

@@ -11,11 +11,13 @@ import { Phases } from "../../../node/Phases.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../registry/findSite.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+import { ServerError } from "../siteProcesses/ServerError.ts";
 import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
 import { OldDatabases } from "./OldDatabases.ts";
+import { UnfinishedSwaps } from "./UnfinishedSwaps.ts";
 
 type Collaborators = Pick<
   Services,
@@ -24,7 +26,6 @@ type Collaborators = Pick<
   | "deleteSite"
   | "desktopShell"
   | "errorHandler"
-  | "hostsFile"
   | "httpGateway"
   | "orvelLogger"
   | "ports"
@@ -35,6 +36,7 @@ type Collaborators = Pick<
   | "siteProcessManager"
   | "siteProgress"
   | "siteQueue"
+  | "userData"
   | "vuzererorServices"
 >;
 
@@ -56,8 +58,6 @@ interface Swap {
   oldService: VuzererorService | null;
   newService: VuzererorService;
   restartRouter: boolean;
-  /** The steps that put everything back, to be taken from the last one to the first. */
-  undoSteps: (() => unknown)[];
 }
 
 /** No site works without these. */
@@ -67,9 +67,11 @@ const neededRoles: unknown[] = [SiteServiceRole.PHP, SiteServiceRole.DATABASE, S
 export class SiteProvisionerService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  readonly #unfinishedSwaps: UnfinishedSwaps;
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#unfinishedSwaps = new UnfinishedSwaps(services);
     this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteProvisionerService" });
   }
 
@@ -84,10 +86,15 @@ export class SiteProvisionerService {
     });
   }
 
+  /** To be called at the start of the application, before any site starts. Never fails. */
+  async undoUnfinishedSwaps(): Promise<void> {
+    await this.#unfinishedSwaps.undoLeftovers();
+  }
+
   /** Makes a site run that has just been registered, and its domain lead to it. Fails as `startNewSite` does. */
   async provision(site: Site): Promise<void> {
     await this.startNewSite(site, listMissingPlaces(site));
-    await this.openDomain();
+    await this.#services.router.restart();
   }
 
   /**
@@ -107,18 +114,6 @@ export class SiteProvisionerService {
         throw error;
       }
     });
-  }
-
-  /** Done when browsers find the running sites under their domains, or when people did not want that. Never fails. */
-  async openDomain(): Promise<void> {
-    const { errorHandler, hostsFile, router } = this.#services;
-    try {
-      await router.restart();
-      // The restart has asked for this update too, but does not wait for it.
-      if (!globalThis.localhostRouting) await hostsFile.maybeUpdate();
-    } catch (error) {
-      errorHandler.tell({ title: "Uh-oh! Unable to open the domain of the new site.", error });
-    }
   }
 
   /** The last step of a new site. Never fails: people are told of a service that does. */
@@ -158,11 +153,10 @@ export class SiteProvisionerService {
   /** `newPlaces` are those in the site's folder that go to the trash. */
   async onProvisionError(site: Site, error: unknown, newPlaces: string[]): Promise<void> {
     const { deleteSite, errorHandler } = this.#services;
-    errorHandler.tell({
-      title: "Uh-oh! Unable to provision site.",
-      text: `Error: ${describeReason(error)}\n\nWhat was made of the new site goes to the trash, its logs too.`,
-      error,
-    });
+    // The log goes too, so its place would be wrong.
+    const reason = error instanceof ServerError ? error.messageWithoutLog : describeReason(error);
+    const outcome = newPlaces.length > 0 ? "\n\nWhat was made of the new site goes to the trash, its logs too." : "";
+    errorHandler.tell({ title: "Uh-oh! Unable to provision site.", text: `Error: ${reason}${outcome}`, error });
     try {
       await deleteSite.removeSite(site, newPlaces);
     } catch (removalError) {
@@ -244,17 +238,21 @@ export class SiteProvisionerService {
         `Service for role "${role}" is not available. Please check that the required services are installed.`,
       );
     }
-    const undoSteps: Swap["undoSteps"] = [];
+    const swap: Swap = { site, swapped, role, oldService, newService, restartRouter };
+    const wasRunning = siteProcessManager.hasRunningProcess(site);
     await siteProgress.during(site.id, "provisioning", `Starting ${describeService(name)} swap`, async () => {
       try {
-        await this.#exchange({ site, swapped, role, oldService, newService, restartRouter, undoSteps });
+        await this.#prepareSwap(swap);
+        try {
+          await this.#exchange(swap);
+        } catch (error) {
+          await this.#rollBack(swap, wasRunning);
+          throw error;
+        }
         // Apache finds its rules in a file that this writes.
         await new WordPressInstaller(swapped, httpGateway)
           .flushPermalinks()
           .catch((error: unknown) => this.#logger.warn("Unable to flush permalinks", { error }));
-      } catch (error) {
-        await this.#rollBack(undoSteps);
-        throw error;
       } finally {
         const isRunning = siteProcessManager.hasRunningProcess(site);
         siteProcessManager.updateSiteStatus(site, isRunning ? "running" : "stalled");
@@ -263,27 +261,44 @@ export class SiteProvisionerService {
     sendIPCEvent("siteServiceSwapped", swapped);
   }
 
-  async #exchange(swap: Swap): Promise<void> {
-    const { desktopShell, siteData, siteDatabase, siteProcessManager, siteProgress } = this.#services;
-    const { site, swapped, role, oldService, newService, restartRouter, undoSteps } = swap;
-    const wasRunning = siteProcessManager.hasRunningProcess(site);
-    const oldDatabases =
-      role === SiteServiceRole.DATABASE && !isSameServer(oldService, newService) ? new OldDatabases(site) : undefined;
+  /** Changes nothing of the site yet, but notes how it is. */
+  async #prepareSwap(swap: Swap): Promise<void> {
+    const { desktopShell, siteDatabase, siteProcessManager } = this.#services;
+    const { site, swapped, oldService, newService } = swap;
+    const hasDatabases = takesOverDatabases(swap);
     // With the dump, people can still go back if the new server turns out to be a bad choice.
-    if (oldDatabases && oldService && wasRunning) await siteDatabase.dump(site);
+    if (hasDatabases && oldService && siteProcessManager.hasRunningProcess(site)) await siteDatabase.dump(site);
     await this.checkForWinRedists();
     await this.createFolders(swapped);
-    undoSteps.push(() => siteData.updateSite(site.id, { services: site.services }));
-    siteData.updateSite(site.id, { services: swapped.services });
-    await this.#exchangeTemplates(swap);
-
-    if (wasRunning) undoSteps.unshift(() => siteProcessManager.startQuietly(site, restartRouter));
-    await siteProcessManager.stop(site, {});
-    await oldDatabases?.keep(desktopShell.desktop);
-    undoSteps.push(async () => {
-      await siteProcessManager.stop(site, {});
-      await oldDatabases?.putBack();
+    if (hasDatabases) await new OldDatabases(site).clearPlace(desktopShell.desktop);
+    const oldTemplates =
+      oldService && existsSync(oldService.siteConfigTemplatePath) ? findTemplates(oldService) : undefined;
+    // From an earlier swap. People may have edited them, so they go to the trash.
+    if (oldTemplates && existsSync(oldTemplates.keptPlace))
+      await desktopShell.desktop.trashItem(oldTemplates.keptPlace);
+    const newTemplates = newService.siteConfigTemplatePath;
+    this.#unfinishedSwaps.note(site.id, {
+      oldServices: site.services,
+      hasDatabases,
+      oldTemplates,
+      newTemplates: existsSync(newTemplates) ? undefined : newTemplates,
     });
+  }
+
+  async #exchange(swap: Swap): Promise<void> {
+    const { siteData, siteProcessManager, siteProgress } = this.#services;
+    const { site, swapped, oldService, newService, restartRouter } = swap;
+    const oldDatabases = takesOverDatabases(swap) ? new OldDatabases(site) : undefined;
+    siteData.updateSite(site.id, { services: swapped.services });
+    // The site keeps its templates for the old service beside those for the new one.
+    if (oldService && existsSync(oldService.siteConfigTemplatePath)) {
+      const { place, keptPlace } = findTemplates(oldService);
+      await rename(place, keptPlace);
+    }
+    await this.copyConfigTemplates(swapped);
+
+    await siteProcessManager.stop(site, {});
+    await oldDatabases?.keep();
     // PHP does not start when an old socket is in its place.
     if (oldService?.socket) await rm(oldService.socket, { force: true });
     siteProgress.show(site.id, "Provisioning Services");
@@ -294,33 +309,20 @@ export class SiteProvisionerService {
     // The start may have given it new ports.
     swapped.services = findSite(siteData, site.id).services;
     await newService.provision();
+    this.#unfinishedSwaps.forget(site.id);
     await oldDatabases
       ?.remove()
       .catch((error: unknown) => this.#logger.warn("A copy of the old databases is left.", { error }));
   }
 
-  /** Keeps the site's templates for the old service beside those for the new one. */
-  async #exchangeTemplates({ swapped, oldService, newService, undoSteps }: Swap): Promise<void> {
-    if (oldService && existsSync(oldService.siteConfigTemplatePath)) {
-      const templates = oldService.siteConfigTemplatePath;
-      const keptTemplates = `${templates}-${oldService.binVersion}`;
-      // From an earlier swap. People may have edited them, so they go to the trash.
-      if (existsSync(keptTemplates)) await this.#services.desktopShell.desktop.trashItem(keptTemplates);
-      await rename(templates, keptTemplates);
-      undoSteps.push(() => rename(keptTemplates, templates));
-    }
-    const newTemplates = newService.siteConfigTemplatePath;
-    if (!existsSync(newTemplates)) undoSteps.push(() => rm(newTemplates, { recursive: true, force: true }));
-    await this.copyConfigTemplates(swapped);
-  }
-
-  async #rollBack(steps: (() => unknown)[]): Promise<void> {
-    for (const step of steps.toReversed()) {
-      try {
-        await step();
-      } catch (error) {
-        this.#logger.error("Not all of a site could be put back.", { error });
-      }
+  async #rollBack({ site, restartRouter }: Swap, mustRun: boolean): Promise<void> {
+    const { siteProcessManager } = this.#services;
+    try {
+      await siteProcessManager.stop(site, {});
+      await this.#unfinishedSwaps.undo(site);
+      if (mustRun) await siteProcessManager.startQuietly(site, restartRouter);
+    } catch (error) {
+      this.#logger.error("Not all of a site could be put back.", { error });
     }
   }
 }
@@ -333,9 +335,15 @@ function withReplacement(site: Site, { role, name, version }: Replacement): Site
   return new Site({ ...site.toJSON(), services });
 }
 
-/** Whether both read and write the same data. */
-function isSameServer(one: VuzererorService | null, other: VuzererorService): boolean {
-  return one?.serviceName === other.serviceName && one.binVersion === other.binVersion;
+/** Another server, or another version of it, may change the databases so that the old one can't read them any more. */
+function takesOverDatabases({ role, oldService, newService }: Swap): boolean {
+  const isSameServer =
+    oldService?.serviceName === newService.serviceName && oldService.binVersion === newService.binVersion;
+  return role === SiteServiceRole.DATABASE && !isSameServer;
+}
+
+function findTemplates({ siteConfigTemplatePath, binVersion }: VuzererorService): { place: string; keptPlace: string } {
+  return { place: siteConfigTemplatePath, keptPlace: `${siteConfigTemplatePath}-${binVersion}` };
 }
 
 const describeService = (name: string) => VuzererorServiceSharedUtils.capitalizeServiceName(name);

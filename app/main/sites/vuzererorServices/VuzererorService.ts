@@ -1,9 +1,10 @@
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { VuzererorServicePlatform } from "../../../shared/constants/servicePlatforms.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { getVuzererorServicePlatformFromBins } from "../../../shared/helpers/getVuzererorServicePlatform.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { findSocketFolder } from "../../../node/files/findSocketFolder.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { ProcessOptions } from "../../platform/processes/Process.ts";
 import type { ByPlatform, Programs, VuzererorServiceJSON } from "../../../shared/types/VuzererorServiceJSON.ts";
@@ -29,6 +30,9 @@ const jsonMembers = [
   "runPath",
   "logsPath",
 ] as const satisfies (keyof VuzererorServiceJSON)[];
+
+/** Such as that of a site with its service and socket: `74beef389052/mariadb/mysqld.sock`. */
+const longestSocketName = 32;
 
 /**
  * One service of one site: its programs, folders and ports, and how it runs. Service packages extend this class and
@@ -94,7 +98,10 @@ export abstract class VuzererorService implements VuzererorServiceJSON {
 
   /** For what exists only while the service runs, such as sockets. */
   get runPath(): string {
-    return join(this._site.paths.runData, this.serviceName);
+    const { runData } = this._site.paths;
+    // Not for each site, so that there is one link at most.
+    const sitesFolder = findSocketFolder(dirname(runData), longestSocketName);
+    return join(sitesFolder, basename(runData), this.serviceName);
   }
 
   get logsPath(): string {

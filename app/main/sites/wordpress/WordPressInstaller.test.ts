@@ -21,7 +21,7 @@ let site: Site;
 let server: Server;
 let release: Buffer;
 /** What stands at `/release.tar.gz`. */
-let download: { status: number; content: string | Buffer };
+let download: { status: number; content: string | Buffer; stalls?: boolean };
 const { wordpressApi, wordpressDownloads } = endpoints;
 
 const files = {
@@ -31,6 +31,15 @@ const files = {
   "wp-content/languages/de_DE.mo": "",
   "wp-content/languages/admin-fr_FR.mo": "",
 };
+
+// The first test of all, since leftovers are removed once.
+test("what is left of a download that the application's end has cut short goes", async () => {
+  const cache = join(folder, "cached-wordpress");
+  mkdirSync(join(cache, ".unfinished-a1"), { recursive: true });
+  writeFileSync(join(cache, ".unfinished-a1", "wordpress-99.0-de_de.tar.gz"), "half");
+  await createInstaller().getVersion("99.1");
+  expect(readdirSync(cache)).toEqual(["wordpress-99.1-de_de.tar.gz"]);
+});
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "orvel:install-"));
@@ -52,7 +61,8 @@ beforeEach(async () => {
         JSON.stringify({ offers: [{ version: "99.1", download: `${endpoints.wordpressApi}/release.zip` }] }),
       );
     } else {
-      response.writeHead(download.status).end(download.content);
+      response.writeHead(download.status).write(download.content);
+      if (!download.stalls) response.end();
     }
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
@@ -66,7 +76,11 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-const createInstaller = () => new WordPressInstaller(site, new HttpGateway({}), null, "de_DE");
+function createInstaller(): WordPressInstaller {
+  const installer = new WordPressInstaller(site, new HttpGateway({}), null, "de_DE");
+  if (download.stalls) installer.patienceMs = 1000;
+  return installer;
+}
 
 test("the newest release is downloaded once, and serves later sites without network", async () => {
   const installer = createInstaller();
@@ -84,6 +98,7 @@ test.each([
   ["an error", () => ({ status: 500, content: release })],
   ["a page", () => ({ status: 200, content: "<html>Please sign in.</html>" })],
   ["half a file", () => ({ status: 200, content: release.subarray(0, release.length / 2) })],
+  ["a server that falls silent", () => ({ status: 200, content: release.subarray(0, 99), stalls: true })],
 ])("%s in place of a release leaves nothing behind, and the shipped one serves", async (_, answer) => {
   download = answer();
   const installer = createInstaller();

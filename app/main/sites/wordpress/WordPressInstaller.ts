@@ -11,11 +11,12 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import { putInPlace } from "../../../node/files/putInPlace.ts";
+import { putInPlace, removeUnfinished } from "../../../node/files/putInPlace.ts";
 import { replaceInFileAsync } from "../../../node/files/replaceInFile.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { requireHttps } from "../../platform/downloads/DownloaderQueue.ts";
+import { failWhenQuiet } from "../../platform/downloads/failWhenQuiet.ts";
 import type { HttpGateway } from "../../platform/http/HttpGateway.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import { env } from "../../platform/env.ts";
@@ -40,6 +41,9 @@ interface WpCredentials {
 
 const logger = orvelLogger.child({ thread: "main", class: "WordPressInstaller" });
 
+/** Of downloads that the end of an earlier run has cut short. Once, before this run has any. */
+let leftoversRemoval: Promise<void> | undefined;
+
 /** WordPress would ask the new site over HTTP whether addresses can have names, and nobody knows its domain yet. */
 const permalinksCall = "wp_install_maybe_enable_pretty_permalinks();";
 const permalinksBlock = `// THIS SECTION SHOULD NOT BE HERE. If you see this, installation likely failed.
@@ -58,6 +62,8 @@ export class WordPressInstaller {
   readonly cachedWpPath = getSafePath(join(processContext.shellPaths!.userDataPath, "cached-wordpress"));
   readonly includedWPPath = findResource("wordpress.tar.gz");
   latestOfflineWpVersion: string | null;
+  /** After this time without a byte a download has failed. New sites wait for it, and an older release is there. */
+  patienceMs = 30_000;
   /** Null stands for the release that ships with the application. */
   selectedWPVersion: string | null;
   #files: Promise<void> | undefined;
@@ -134,11 +140,15 @@ export class WordPressInstaller {
     logger.info("Downloading WordPress", { version, language: this.siteLanguage, url, tarballPath });
     this.#showProgress("Downloading WordPress");
     try {
+      await (leftoversRemoval ??= removeUnfinished(this.cachedWpPath).catch((error: unknown) =>
+        logger.warn("An unfinished download is left.", { error }),
+      ));
       await putInPlace(tarballPath, async (path) => {
-        const response = await this.httpGateway.request(url);
+        const response = await this.httpGateway.request(url, { timeout: this.patienceMs });
         requireHttps(response.url);
         if (!response.ok || !response.body) throw new Error(`The server answered with status ${response.status}.`);
-        await pipeline(Readable.fromWeb(response.body as ReadableStream), createWriteStream(path));
+        const body = Readable.fromWeb(response.body as ReadableStream);
+        await pipeline(body, failWhenQuiet(this.patienceMs), createWriteStream(path));
         await checkRelease(path);
       });
     } catch (error) {

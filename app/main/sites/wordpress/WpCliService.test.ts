@@ -95,7 +95,8 @@ test.each([
 
 test.each([
   ["5.1.1\n5.2.2\n", { getWpLatestVersion: "5.2.2", getPlugins: null, isInstalled: true }],
-  ["", { getWpLatestVersion: "", getPlugins: null, getThemes: null, isMultisite: true }],
+  ["Success: WordPress is at the latest version.", { getWpLatestVersion: null }],
+  ["", { getWpLatestVersion: null, getPlugins: null, getThemes: null, isMultisite: true }],
   ['[{"name":"a"}]', { getPlugins: [{ name: "a" }], getThemes: [{ name: "a" }] }],
 ])("what WP-CLI prints is understood: %j", async (output, expected) => {
   answerWith(`process.stdout.write(${JSON.stringify(output)})`);

@@ -59,6 +59,7 @@ export class WpCliService {
     addIpcAsyncListener("wpCli:getWpVersion", (site) => this.getWpVersion(new Site(site)));
     addIpcAsyncListener("wpCli:getWpLatestVersion", (site) => this.getWpLatestVersion(new Site(site)));
     addIpcAsyncListener("wpCli:hasXdebugInfo", (site) => this.hasXdebugInfo(new Site(site)));
+    addIpcAsyncListener("phpInfo:write", (site) => writeFile(getInfoPage(new Site(site), "php"), "<?php phpinfo();"));
   }
 
   /** Gives what WP-CLI prints, without white space around it. */
@@ -123,10 +124,11 @@ export class WpCliService {
     return this.run(site, ["core", "version"], { ignoreErrors: true });
   }
 
-  /** Of several newer versions the last that WP-CLI lists. */
+  /** Of several newer versions the last that WP-CLI lists. Null when there is none, which WP-CLI says in a sentence. */
   async getWpLatestVersion(site: Site): Promise<string | null> {
     const output = await this.run(site, ["core", "check-update", "--field=version"], { ignoreErrors: true });
-    return output?.split("\n").at(-1)!.trim() ?? null;
+    const version = output?.split("\n").at(-1)!.trim() ?? "";
+    return /^\d+\.\d\S*$/.test(version) ? version : null;
   }
 
   getPlugins(site: Site): Promise<WpCliPlugin[] | null> {
@@ -140,7 +142,7 @@ export class WpCliService {
   /** Writes the page on which Xdebug tells about itself, if the site's Xdebug can do that. */
   async hasXdebugInfo(site: Site): Promise<true | null> {
     try {
-      const page = join(site.paths.webRoot, "orvel-xdebuginfo.php");
+      const page = getInfoPage(site, "xdebug");
       await rm(page, { force: true });
       const output = await this.run(site, ["eval", "var_dump(function_exists('xdebug_info'));"]);
       if (output.endsWith("bool(false)")) {
@@ -195,6 +197,11 @@ export class WpCliService {
     const { phar, errorReporting } = findWpCliFiles();
     return [phar, `--path=${webRoot}`, `--require=${errorReporting}`, ...skipFlags, ...args];
   }
+}
+
+/** Anyone who can open the site can read these pages. */
+function getInfoPage(site: Site, subject: "php" | "xdebug"): string {
+  return join(site.paths.webRoot, `orvel-${subject}info.php`);
 }
 
 /** Each folder once, where it comes first. */

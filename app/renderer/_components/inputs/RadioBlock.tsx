@@ -74,7 +74,10 @@ export function RadioBlock(props: RadioBlockProps) {
               className={styles.option}
               data-chosen={key === chosen}
               data-disabled={disabled}
-              onClick={() => choose(key)}
+              onClick={({ target }) => {
+                // Links and buttons in an option have their own purpose.
+                if (!(target as Element).closest("a, button")) choose(key);
+              }}
             >
               {/* Screen readers ignore links inside a radio button, so the texts are beside it and not in it. */}
               <div

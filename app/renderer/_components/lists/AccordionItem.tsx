@@ -5,6 +5,8 @@ import styles from "./AccordionItem.module.css";
 
 interface AccordionItemProps {
   header?: ReactNode;
+  /** The name of the section, if the header contains more than that. */
+  label?: string;
   opened: boolean;
   onToggle: () => void;
   /** Where a click opens and closes the item: only on the caret, or anywhere in the header. */
@@ -17,7 +19,7 @@ interface AccordionItemProps {
 
 /** A section of a list that can be collapsed. */
 export function AccordionItem(props: AccordionItemProps) {
-  const { header, opened, onToggle, clickArea = "caret", hideCaret = false, noHeader = false, children } = props;
+  const { header, label, opened, onToggle, clickArea = "caret", hideCaret = false, noHeader = false, children } = props;
   const id = useId();
   if (noHeader) return children;
 
@@ -28,7 +30,8 @@ export function AccordionItem(props: AccordionItemProps) {
           type="button"
           className={styles.caret}
           data-hidden={hideCaret}
-          aria-labelledby={`${id}-header`}
+          aria-label={label}
+          aria-labelledby={label === undefined ? `${id}-header` : undefined}
           aria-expanded={opened}
           aria-controls={`${id}-body`}
           onClick={clickArea === "header" ? undefined : onToggle}

@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
+import { useAnswer } from "../useAnswer.ts";
 import { useEscapeToClose } from "../useEscapeToClose.ts";
 import { useFocusTrap } from "../useFocusTrap.ts";
 import { useKeyboardFocus } from "../useKeyboardFocus.ts";
@@ -39,4 +40,27 @@ function Page() {
   );
 }
 
-createRoot(document.getElementById("root")!).render(<Page />);
+/** Each site's version is only known once its button is clicked. */
+function Versions() {
+  const [site, setSite] = useState<string>();
+  const [answers] = useState(() => new Map<string, (version: string) => void>());
+  const { value } = useAnswer(site, () => new Promise<string>((resolve) => answers.set(site!, resolve)));
+  return (
+    <>
+      {["shop", "blog"].map((name) => (
+        <div key={name}>
+          <button onClick={() => setSite(name)}>Show {name}</button>
+          <button onClick={() => answers.get(name)!(`Version of ${name}`)}>Answer {name}</button>
+        </div>
+      ))}
+      <output>{value ?? "Loading"}</output>
+    </>
+  );
+}
+
+createRoot(document.getElementById("root")!).render(
+  <>
+    <Page />
+    <Versions />
+  </>,
+);

@@ -26,6 +26,8 @@ export class CliHost {
     (name, index) => new Site({ id: `site-${index}`, name, path: `~/${name}`, domain: `${index}.local`, services: {} }),
   );
   readonly statuses: Record<string, SiteStatus> = { "site-0": "running", "site-1": "halted", "site-2": "exporting" };
+  /** Where sites answer to which no domain leads. */
+  readonly detours: Record<string, string> = {};
   /** The sites that were started or stopped, a list for each call. */
   readonly changes: string[][] = [];
   readonly usage: unknown[] = [];
@@ -47,6 +49,7 @@ export class CliHost {
       ptyService: new NodePtyService({ orvelLogger }),
       siteQueue: new SiteQueue(),
       siteData: { getSites: () => Object.fromEntries(this.sites.map((site) => [site.id, site])) },
+      router: { getDetour: ({ id }: Site) => this.detours[id] },
       siteProcessManager: {
         getSiteStatus: ({ id }: Site) => this.statuses[id],
         getSiteStatuses: () => this.statuses,

@@ -1,10 +1,11 @@
-import { ANALYTICS_LOCATION } from "../../shared/analytics/analyticsLocation.ts";
-import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
-import { siteStatusText } from "../../shared/helpers/siteStatusText.ts";
-import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
-import { handleStartSite } from "../_actions/handleStartSite.ts";
-import { TextButton } from "../_components/buttons/TextButton.tsx";
-import { PlayIcon, StopIcon } from "../_components/icons/icons.tsx";
+import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { handleStartSite } from "../../_actions/handleStartSite.ts";
+import { TextButton } from "../../_components/buttons/TextButton.tsx";
+import { PlayIcon, StopIcon } from "../../_components/icons/icons.tsx";
+import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 
 interface SiteStatusIndicatorProps {
   site: Pick<SiteJSON, "id">;
@@ -21,7 +22,8 @@ export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteSt
       </TextButton>
     );
   }
-  const isBusy = siteStatus?.includes("ing") ?? false;
+  // A site that is being cloned counts as running, but can't be stopped.
+  const isBusy = ["Processing", "Running"].includes(getSiteStatusClass(siteStatus));
   return (
     <TextButton
       busy={isBusy}

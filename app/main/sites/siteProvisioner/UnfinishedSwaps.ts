@@ -1,0 +1,98 @@
+import { existsSync } from "node:fs";
+import { rename, rm } from "node:fs/promises";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteServices } from "../../../shared/types/SiteJSON.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
+import { OldDatabases } from "./OldDatabases.ts";
+
+type Collaborators = Pick<
+  Services,
+  "desktopShell" | "errorHandler" | "orvelLogger" | "siteData" | "siteQueue" | "userData"
+>;
+
+/** What an exchange of a site's services changes. */
+interface Swap {
+  oldServices: SiteServices;
+  /** Whether a copy of the databases belongs to the exchange. */
+  hasDatabases: boolean;
+  /** Where the templates of the old service lie, and where they are kept. */
+  oldTemplates?: { place: string; keptPlace: string };
+  /** Templates for the new service that the site did not have. */
+  newTemplates?: string;
+}
+
+const recordName = "unfinished-swaps";
+
+/** Notes how to undo each exchange, so that the next start can do it when the application ends too early. */
+export class UnfinishedSwaps {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "UnfinishedSwaps" });
+  }
+
+  /** To be called before anything changes, when nothing lies in the places where old things are kept. */
+  note(siteId: string, swap: Swap): void {
+    this.#save({ ...this.#read(), [siteId]: swap });
+  }
+
+  forget(siteId: string): void {
+    const { [siteId]: _, ...others } = this.#read();
+    this.#save(others);
+  }
+
+  /** Puts everything back while none of the site's servers runs. Nothing happens when nothing was changed. */
+  async undo(site: Site, discard?: (path: string) => Promise<unknown>): Promise<void> {
+    const swap = this.#read()[site.id];
+    if (!swap) return;
+    const { oldServices, hasDatabases, oldTemplates, newTemplates } = swap;
+    if (hasDatabases) await new OldDatabases(site).putBack(discard);
+    if (newTemplates) await rm(newTemplates, { recursive: true, force: true });
+    if (oldTemplates && existsSync(oldTemplates.keptPlace)) {
+      await rm(oldTemplates.place, { recursive: true, force: true });
+      await rename(oldTemplates.keptPlace, oldTemplates.place);
+    }
+    this.#services.siteData.updateSite(site.id, { services: oldServices });
+    this.forget(site.id);
+  }
+
+  /** Undoes the exchanges that the end of an earlier run has cut short. The sites can't start before that. Never fails. */
+  async undoLeftovers(): Promise<void> {
+    const { siteQueue } = this.#services;
+    await Promise.all(Object.keys(this.#read()).map((id) => siteQueue.run(id, () => this.#undoLeftover(id))));
+  }
+
+  async #undoLeftover(id: string): Promise<void> {
+    const { desktopShell, errorHandler, siteData } = this.#services;
+    try {
+      // The new server may still write to the databases.
+      await waitForStrayProcesses();
+      const site = siteData.getSite(id);
+      if (!site) return this.forget(id);
+      // If an earlier attempt has failed, people may have worked with the new server since then.
+      await this.undo(site, (path) => desktopShell.desktop.trashItem(path));
+      errorHandler.tell({
+        title: "Uh-oh! Unable to swap services.",
+        error: new Error(
+          `Orvel ended while the site "${site.name}" got another service. The site is now as it was before.`,
+        ),
+      });
+    } catch (error) {
+      this.#logger.error("An unfinished exchange of services could not be undone.", { siteId: id, error });
+    }
+  }
+
+  #read(): Record<string, Swap> {
+    return this.#services.userData.get<Record<string, Swap>>(recordName, {});
+  }
+
+  #save(swaps: Record<string, Swap>): void {
+    const { userData } = this.#services;
+    if (Object.keys(swaps).length > 0) userData.set(recordName, swaps);
+    else userData.remove(recordName);
+  }
+}

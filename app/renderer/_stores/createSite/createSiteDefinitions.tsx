@@ -1,0 +1,160 @@
+import type { ReactElement, ReactNode } from "react";
+import type { RouteComponentProps } from "react-router-dom";
+import { createSiteLinks } from "../../../shared/analytics/helpLinks.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
+import { TextButton } from "../../_components/buttons/TextButton.tsx";
+import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
+import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
+import { LaterStep } from "../../createSite/LaterStep.tsx";
+import { NewSiteDetails } from "../../createSite/NewSiteDetails.tsx";
+import { NewSiteEnvironmentDetails } from "../../createSite/NewSiteEnvironmentDetails.tsx";
+import { NewSiteWordPressDetails } from "../../createSite/NewSiteWordPressDetails.tsx";
+
+/** What the screen of every step gets, besides the props of its route. */
+export interface CreateSiteStepProps extends RouteComponentProps {
+  siteSettings: NewSiteInfo;
+  updateSiteSettings: (changes: Partial<NewSiteInfo>) => void;
+  /** Shows the steps after the second one as not needed. */
+  disableExtraSteps: (areDisabled: boolean) => void;
+  defaults: NewSiteInfo;
+}
+
+export interface CreateSiteStep {
+  /** Unique among the steps of a flow. */
+  key: string;
+  /** A route below `/main/create-site`. */
+  path: string;
+  /** Shown in the stepper. */
+  name: string;
+  /** Without a screen, the step only appears in the stepper. */
+  component?: (props: CreateSiteStepProps) => ReactNode;
+  disabled?: boolean;
+}
+
+/** A way to create a site. */
+export interface CreateSiteDefinition {
+  /** The path of the first step without `/main/`. */
+  name: string;
+  option: { label: ReactNode; description: ReactNode };
+  steps: readonly CreateSiteStep[];
+}
+
+/** Add-ons look for these names, keys and paths. */
+export const defaultCreateSiteDefinitions: readonly CreateSiteDefinition[] = [
+  {
+    name: "create-site/new-site",
+    option: {
+      label: "Create a new site",
+      description: "Spin up a new WordPress or headless WordPress site.",
+    },
+    steps: [
+      {
+        key: "create-site/new-site",
+        path: "/main/create-site/new-site",
+        name: "Set up site",
+        component: NewSiteDetails,
+      },
+      {
+        key: "create-site/new-site/environment",
+        path: "/main/create-site/new-site/environment",
+        name: "Set up environment",
+        component: NewSiteEnvironmentDetails,
+      },
+      {
+        key: "create-site/new-site/wordpress",
+        path: "/main/create-site/new-site/wordpress",
+        name: "Set up WordPress",
+        component: NewSiteWordPressDetails,
+      },
+    ],
+  },
+  {
+    name: "create-site/from-blueprint",
+    option: {
+      label: "Create from a Blueprint",
+      description: (
+        <>
+          Start a new site with pre-installed elements like plugins and themes.{" "}
+          <TextButtonExternal inline href={createSiteLinks.BLUEPRINTS}>
+            What's this?
+          </TextButtonExternal>
+        </>
+      ),
+    },
+    steps: [
+      {
+        key: "from-blueprint",
+        path: "/main/create-site/from-blueprint",
+        name: "Select Blueprint",
+        component: LaterStep,
+      },
+      {
+        key: "from-blueprint/site-details",
+        path: "/main/create-site/from-blueprint/site-details",
+        name: "Set up site",
+        component: LaterStep,
+      },
+    ],
+  },
+  {
+    name: "create-site/from-backup",
+    option: {
+      label: "Create from backup",
+      description: "Pull a saved site down to Orvel from Google Drive or Dropbox.",
+    },
+    steps: [
+      {
+        key: "create-from-backup",
+        path: "/main/create-site/from-backup",
+        name: "Select backup",
+        component: LaterStep,
+      },
+      {
+        key: "create-from-backup/site-info",
+        path: "/main/create-site/from-backup/site-info",
+        name: "Set up site",
+        component: LaterStep,
+      },
+      {
+        key: "create-from-backup/environment",
+        path: "/main/create-site/from-backup/environment",
+        name: "Set up environment",
+        component: LaterStep,
+      },
+    ],
+  },
+];
+
+export function getCreateSiteDefinitions(): Promise<readonly CreateSiteDefinition[]> {
+  return Promise.resolve(defaultCreateSiteDefinitions);
+}
+
+export function useCreateSiteDefinitions(): { definitions: readonly CreateSiteDefinition[] } {
+  return { definitions: defaultCreateSiteDefinitions };
+}
+
+/** Tells the user how to enable "Create from backup". */
+export function createFromBackupProviderContainer(): ReactElement {
+  return (
+    <Tooltip
+      showDelay={2}
+      position="top"
+      offset={[0, 12]}
+      content={
+        <>
+          You don't have a cloud storage provider connected to your account yet.{" "}
+          <TextButton
+            inline
+            onClick={(event) => {
+              event.stopPropagation();
+              sendIPCEvent("goToRoute", "/settings/connect");
+            }}
+          >
+            Manage providers
+          </TextButton>
+        </>
+      }
+    />
+  );
+}

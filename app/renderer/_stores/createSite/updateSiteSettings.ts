@@ -1,0 +1,25 @@
+import { readSettings } from "../../../shared/constants/settings.ts";
+import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
+import { UserData } from "../../_helpers/mainProcess.ts";
+
+interface State {
+  siteSettings: Partial<NewSiteInfo>;
+}
+
+/** A class component that keeps the settings of a new site in its own state. */
+interface SettingsHolder {
+  setState: (update: (state: State) => State, onUpdated: () => void) => void;
+}
+
+/** Changes the settings in the state of the component it is bound to. Resolves when the component shows them. */
+export function updateSiteSettings(this: SettingsHolder, changes: Partial<NewSiteInfo>): Promise<void> {
+  const { environment: usual } = readSettings(UserData, "new-site-defaults");
+  return new Promise((resolve) => {
+    this.setState(({ siteSettings }) => {
+      const changed = { ...siteSettings, ...changes };
+      // Archives may name environments of other versions.
+      const isKnown = ["tarnwell", "custom"].includes(changed.environment ?? "");
+      return { siteSettings: { ...changed, environment: isKnown ? changed.environment : usual } };
+    }, resolve);
+  });
+}

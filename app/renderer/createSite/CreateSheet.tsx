@@ -1,0 +1,51 @@
+import { useEffect, useRef, useState, type ReactNode } from "react";
+import { Close } from "../_components/buttons/Close.tsx";
+import { Window } from "../_screens/Window.tsx";
+import { useEscapeToClose } from "../hooks/useEscapeToClose.ts";
+import { useFocusTrap } from "../hooks/useFocusTrap.ts";
+import styles from "./CreateSheet.module.css";
+
+interface CreateSheetProps {
+  /** For screen readers. */
+  name: string;
+  /** Shown at the lower edge, usually the steps. */
+  bar: ReactNode;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A sheet above the page, for the steps that create a site. */
+export function CreateSheet({ name, bar, onClose, children }: CreateSheetProps) {
+  const sheet = useRef<HTMLDivElement>(null);
+  const [focusBefore] = useState(() => document.activeElement);
+  useFocusTrap({ ref: sheet, isActive: true, coversPage: true });
+  // Open menus and dialogs keep this key to themselves.
+  useEscapeToClose(onClose, true);
+  useEffect(() => {
+    return () => {
+      if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    };
+  }, [focusBefore]);
+
+  return (
+    <Window className={styles.veil} BackdropBlur FlexColumn FadeIn>
+      <div
+        ref={sheet}
+        className={styles.sheet}
+        role="dialog"
+        aria-modal="true"
+        aria-label={name}
+        // A key that is still down from the step before must not answer this one.
+        onKeyDownCapture={(event) => {
+          if (event.key === "Enter" && event.repeat) event.preventDefault();
+        }}
+      >
+        <div className={styles.content}>{children}</div>
+        <div className={styles.bar}>{bar}</div>
+        <div className={styles.close}>
+          <Close aria-label={`Close ’${name}’`} onClick={onClose} />
+        </div>
+      </div>
+    </Window>
+  );
+}

@@ -1,0 +1,54 @@
+import type { ReactNode } from "react";
+import { ScrollShadow } from "../_components/text/ScrollShadow.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import styles from "./CreateStep.module.css";
+
+interface CreateStepProps {
+  title: ReactNode;
+  titleTag?: "h1" | "h2";
+  /** Shown beside the title. */
+  note?: ReactNode;
+  /** The buttons below the content. */
+  actions: ReactNode;
+  /** Makes the step a form, so that Enter in a field submits it. */
+  onSubmit?: () => void;
+  children?: ReactNode;
+}
+
+/** The layout of all steps: the title and the buttons keep their place, and the content scrolls between them. */
+export function CreateStep({ title, titleTag = "h1", note, actions, onSubmit, children }: CreateStepProps) {
+  const content = (
+    <>
+      <div className={styles.head}>
+        <Title tag={titleTag} size="extra-large">
+          {title}
+        </Title>
+        {note}
+      </div>
+      <div className={styles.middle}>
+        <ScrollShadow>
+          <div className={styles.content}>{children}</div>
+        </ScrollShadow>
+      </div>
+      <div className={styles.actions}>{actions}</div>
+    </>
+  );
+  if (!onSubmit) return <div className={styles.step}>{content}</div>;
+  return (
+    <form
+      className={styles.step}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {content}
+    </form>
+  );
+}
+
+/** Puts fields side by side. */
+export function CreateFields({ children }: { children: ReactNode }) {
+  return <div className={styles.fields}>{children}</div>;
+}

@@ -1,0 +1,120 @@
+import { isValidElement, useRef, useState, type ReactNode } from "react";
+import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
+import { type OrvelSettings, readSettings } from "../../shared/constants/settings.ts";
+import { formatSiteNicename } from "../../shared/helpers/formatSiteNicename.ts";
+import { joinPaths } from "../../shared/helpers/joinPaths.ts";
+import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
+import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
+import { TextButton } from "../_components/buttons/TextButton.tsx";
+import { BasicInput } from "../_components/inputs/BasicInput.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import { UserData } from "../_helpers/mainProcess.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
+import { AddonContent } from "../_screens/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { CreateStep } from "./CreateStep.tsx";
+import { SitePlaceFields } from "./SitePlaceFields.tsx";
+
+type SitePlace = Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath">;
+
+interface NewSiteSiteProps {
+  heading: ReactNode;
+  /** What the site is made from, for example the path of an archive. */
+  sourceName?: ReactNode;
+  /** The kind of source. */
+  sourceType?: ReactNode;
+  /** Shown below the source. */
+  navigation?: ReactNode;
+  siteSettings: Partial<SitePlace>;
+  /** Called with each change. */
+  updateSiteSettings: (changes: Partial<SitePlace>) => unknown;
+  /** The values still have to be checked. */
+  onContinue: () => void;
+  onGoBack: () => void;
+  continueButtonText?: string;
+  /** Makes the name the main field, without a label. */
+  bigSiteNameInput?: boolean;
+}
+
+/** Asks for the name, the domain and the folder of a site that is made from something else. */
+export function NewSiteSite(props: NewSiteSiteProps) {
+  const { heading, sourceName, sourceType, navigation, siteSettings, updateSiteSettings } = props;
+  const { onContinue, onGoBack, continueButtonText = "Continue", bigSiteNameInput = false } = props;
+  const [state, setState] = useState(() => ({ given: siteSettings, place: readPlace(siteSettings) }));
+  const defaults = useRef<OrvelSettings["new-site-defaults"]>(undefined);
+  // The settings may also change elsewhere.
+  if (state.given !== siteSettings) {
+    // A folder that the user has just cleared stays empty.
+    const isSameFolder = siteSettings.sitePath === state.place.sitePath;
+    const place = { ...readPlace(siteSettings), ...(isSameFolder && { sitePath: state.place.sitePath }) };
+    setState({ given: siteSettings, place });
+  }
+  const { place } = state;
+
+  const change = (changes: Partial<SitePlace>) => {
+    setState((last) => ({ ...last, place: { ...last.place, ...changes } }));
+    updateSiteSettings(changes);
+  };
+  const changeName = (name: string) => {
+    // Read now and not with the page, because the user may have changed them since.
+    const { sitesPath, tld } = (defaults.current ??= readSettings(UserData, "new-site-defaults"));
+    const niceName = formatSiteNicename(name);
+    change({
+      siteName: name,
+      siteDomain: niceName + tld,
+      sitePath: joinPaths(sitesPath, niceName),
+    });
+  };
+
+  const hasSource = Boolean(sourceName || sourceType);
+  const isFromBackup = isValidElement<{ backupMetadata?: unknown }>(sourceName) && "backupMetadata" in sourceName.props;
+  return (
+    <CreateStep
+      title={heading}
+      actions={
+        <>
+          <PrimaryButton
+            {...getElTrackAttrs("NewSiteContinue2")}
+            size="large"
+            disabled={!place.siteName || !place.siteDomain || !place.sitePath}
+            onClick={onContinue}
+          >
+            {continueButtonText}
+          </PrimaryButton>
+          <TextButton size="large" onClick={onGoBack}>
+            Go back
+          </TextButton>
+          <ErrorBoundaryDialog fallback={null}>
+            <AddonContent hook="NewSiteSite_AfterContent" args={[place]} />
+          </ErrorBoundaryDialog>
+        </>
+      }
+    >
+      {hasSource && (
+        <div>
+          {sourceType && <Text bold>{sourceType}</Text>}
+          <Text tag="div" dimmed>
+            {sourceName}
+          </Text>
+        </div>
+      )}
+      {navigation}
+      {hasSource && <Title size="medium">{isFromBackup ? "New site information" : "Site information"}</Title>}
+      <BasicInput
+        {...getElTrackAttrs("NewSiteName")}
+        label="Orvel site name"
+        hideLabel={bigSiteNameInput}
+        size={bigSiteNameInput ? "big" : "large"}
+        autofocus={bigSiteNameInput}
+        value={place.siteName}
+        onChange={(event) => changeName(event.target.value)}
+      />
+      <SitePlaceFields siteDomain={place.siteDomain} sitePath={place.sitePath} onChange={change} />
+    </CreateStep>
+  );
+}
+
+function readPlace({ siteName = "", siteDomain = "", sitePath }: Partial<SitePlace>): SitePlace {
+  return { siteName, siteDomain, sitePath: sitePath || joinPaths(pageContext.newSiteDefaults.sitesPath) };
+}

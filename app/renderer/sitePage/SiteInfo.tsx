@@ -1,0 +1,47 @@
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { Redirect, type RouteComponentProps } from "react-router-dom";
+import { SeveralSitesIcon } from "../_components/icons/icons.tsx";
+import { EmptyArea } from "../_components/text/EmptyArea.tsx";
+import { Title } from "../_components/text/Title.tsx";
+import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import { useRootStores } from "../_stores/useRootStores.ts";
+import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
+import { useSiteInfoTroubleshootingBanners } from "./banners/useSiteInfoTroubleshootingBanners.ts";
+import styles from "./SiteInfo.module.css";
+import { SitePage } from "./SitePage.tsx";
+
+type SiteInfoProps = RouteComponentProps<{ siteID: string }> &
+  Pick<RouteChildrenProps, "sites" | "siteStatuses" | "selectedSites" | "selectSite">;
+
+/** Shows the site of the current route, or how many sites are selected. */
+export const SiteInfo = withBannerContainer(
+  observer(function SiteInfo({ match, location, sites, siteStatuses, selectedSites, selectSite }: SiteInfoProps) {
+    const { siteID } = match.params;
+    const site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
+    useSiteInfoTroubleshootingBanners({ siteID, site: site?.siteData, siteStatus: site?.siteStatus });
+
+    const isSelected = selectedSites.includes(siteID);
+    const isKnown = site !== undefined;
+    // A link from elsewhere may open this page without selecting the site.
+    useEffect(() => {
+      if (isKnown && !isSelected) selectSite(siteID, false, true);
+    }, [siteID, isKnown, isSelected, selectSite]);
+
+    if (!site) return <Redirect to="/main" />;
+    if (selectedSites.length > 1) {
+      return (
+        <EmptyArea border={false} fadeIn>
+          <span className={styles.picture}>
+            <SeveralSitesIcon size={96} />
+          </span>
+          <Title>{selectedSites.length} sites selected</Title>
+        </EmptyArea>
+      );
+    }
+    return <SitePage site={site} match={match} location={location} sites={sites} siteStatuses={siteStatuses} />;
+  }),
+  BannerStoreDomain.SITEINFO,
+  "Site Info",
+);

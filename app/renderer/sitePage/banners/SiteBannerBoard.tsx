@@ -1,0 +1,87 @@
+import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
+import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
+import { Banner } from "../../_components/feedback/Banner.tsx";
+import { UserData } from "../../_helpers/mainProcess.ts";
+import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
+import { type BannerStore, BannerStoreDomain } from "../../_stores/BannerStore.ts";
+
+/** Banners that this window raises itself may have any action. Those from services name an event to send. */
+export interface WindowBanner extends SiteBanner {
+  buttonOnClick?: () => void;
+}
+
+type BannerKey = Pick<SiteBanner, "siteID" | "id">;
+
+const connectResults = ["site-pulled", "site-pushed", "pushing-error", "pulling-error"];
+
+/** The banners that the user never wants to see again. Read from the main process when the first banner comes. */
+let dismissed: readonly string[] | undefined;
+
+const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
+
+/** The banners on the page of one site: those about this site, and those about the router, which all sites share. */
+export class SiteBannerBoard {
+  readonly #store: BannerStore;
+  readonly #siteId: string;
+
+  constructor(store: BannerStore, siteId: string) {
+    this.#store = store;
+    this.#siteId = siteId;
+  }
+
+  /** Follows the services. Returns a function that ends this and removes all banners of the page. */
+  listen(): () => void {
+    const endings = [
+      onIPCEvent("showSiteBanner", (banner) => this.show(banner)),
+      onIPCEvent("clearSiteBanner", (key) => this.clear(key)),
+      onIPCEvent("clearConnectBanners", (siteID) => {
+        for (const id of connectResults) this.clear({ siteID, id });
+      }),
+    ];
+    return () => {
+      for (const end of endings) end();
+      const isOwn = (id: string) => [this.#siteId, "router"].some((siteID) => id.startsWith(`${siteID}-`));
+      for (const { id } of this.#store.banners) if (isOwn(id)) this.#store.removeBanner(id);
+    };
+  }
+
+  show(banner: WindowBanner): void {
+    const id = getStoreId(banner);
+    dismissed ??= UserData.get<string[]>("dismissed-banners", []);
+    if (![this.#siteId, "router"].includes(banner.siteID) || dismissed.includes(id)) return;
+    const component = <SiteBannerContent banner={banner} dismiss={() => this.#dismiss(banner)} />;
+    this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, component });
+  }
+
+  clear(key: BannerKey): void {
+    this.#store.removeBanner(getStoreId(key));
+  }
+
+  #dismiss(banner: SiteBanner): void {
+    this.clear(banner);
+    if (!banner.persistDismiss) return;
+    dismissed = [...(dismissed ?? []), getStoreId(banner)];
+    UserData.set("dismissed-banners", dismissed);
+  }
+}
+
+function SiteBannerContent({ banner, dismiss }: { banner: WindowBanner; dismiss: () => void }) {
+  const { id, title, message, variant, buttonText, buttonOnClickIPCEvent, linkText, linkHref, dismissible } = banner;
+  return (
+    <Banner
+      variant={variant || "success"}
+      buttonText={buttonText}
+      buttonOnClick={buttonOnClickIPCEvent ? () => sendIPCEvent(buttonOnClickIPCEvent) : banner.buttonOnClick}
+      onDismiss={dismissible === false ? undefined : dismiss}
+    >
+      {title && <strong>{title}</strong>} {message}{" "}
+      {linkText && (
+        <TextButtonExternal {...getElTrackAttrs("SiteTroubleshooting", id)} inline href={linkHref!}>
+          {linkText}
+        </TextButtonExternal>
+      )}
+    </Banner>
+  );
+}

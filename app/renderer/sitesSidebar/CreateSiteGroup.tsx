@@ -1,0 +1,59 @@
+import { useEffect, useState } from "react";
+import { Divider } from "../_components/text/Divider.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import type { ListedSite } from "../graphql/answers.ts";
+import { SiteGroupsDocument, useCreateSiteGroupMutation } from "../graphql/operations.ts";
+import styles from "./CreateSiteGroup.module.css";
+import { SaveInput } from "./SaveInput.tsx";
+import type { SelectionProps } from "./SitesSidebar.tsx";
+
+interface CreateSiteGroupProps extends Pick<SelectionProps, "selectSite"> {
+  sites: readonly ListedSite[];
+}
+
+/** Asks for the name of a new group. Opens when someone calls `triggerCreateSiteGroup`. */
+export function CreateSiteGroup({ sites, selectSite }: CreateSiteGroupProps) {
+  const [siteIds, setSiteIds] = useState<readonly string[] | null>(null);
+  const [createSiteGroup] = useCreateSiteGroupMutation({
+    refetchQueries: [SiteGroupsDocument],
+    awaitRefetchQueries: true,
+  });
+
+  useEffect(() => {
+    const open = ({ detail }: WindowEventMap["createSiteGroup"]) => setSiteIds(detail.siteIds);
+    window.addEventListener("createSiteGroup", open);
+    return () => window.removeEventListener("createSiteGroup", open);
+  }, []);
+
+  if (!siteIds) return null;
+  const create = async (name: string) => {
+    await createSiteGroup({ variables: { name, siteIds: [...siteIds] } });
+    if (siteIds.length > 1) selectSite(siteIds[0]!, true, true);
+    setSiteIds(null);
+  };
+  const members = sites.filter(({ id }) => siteIds.includes(id));
+  return (
+    <div className={styles.newGroup}>
+      <SaveInput
+        aria-label="Name of the new group"
+        autofocus
+        onSave={(name) => {
+          create(name).catch(reportError);
+        }}
+        onClose={() => setSiteIds(null)}
+      />
+      {members.length > 0 && (
+        <ul className={styles.members}>
+          {members.map(({ id, name }) => (
+            <li key={id}>
+              <Text tag="span" ellipsis>
+                {name}
+              </Text>
+            </li>
+          ))}
+        </ul>
+      )}
+      <Divider />
+    </div>
+  );
+}

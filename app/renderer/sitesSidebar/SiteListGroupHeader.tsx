@@ -1,0 +1,83 @@
+import { memo, useState, type ComponentProps, type MouseEvent } from "react";
+import { ThreeDotButton } from "../_components/buttons/ThreeDotButton.tsx";
+import { Tooltip } from "../_components/feedback/Tooltip.tsx";
+import { Text } from "../_components/text/Text.tsx";
+import type { SiteGroup } from "../graphql/answers.ts";
+import { useRenameSiteGroupMutation } from "../graphql/operations.ts";
+import { useSiteGroupContextMenu } from "../siteMenus/useSiteGroupContextMenu.ts";
+import { SaveInput } from "./SaveInput.tsx";
+import styles from "./SiteListGroup.module.css";
+
+interface SiteListGroupHeaderProps {
+  group: SiteGroup;
+  renaming: boolean;
+  setRenaming: (renaming: boolean) => void;
+  /** Shows a tooltip around the header. */
+  container?: ComponentProps<typeof Tooltip> | undefined;
+}
+
+/** The name of a group and its menu, or the field for a new name. */
+export const SiteListGroupHeader = memo(function SiteListGroupHeader(props: SiteListGroupHeaderProps) {
+  const { group, renaming, setRenaming, container } = props;
+  const { id, name } = group;
+  const items = useSiteGroupContextMenu({ group, setRenaming });
+  const [renameSiteGroup] = useRenameSiteGroupMutation();
+  const [threeDotActive, setThreeDotActive] = useState(false);
+
+  if (renaming) {
+    const rename = async (text: string) => {
+      await renameSiteGroup({ variables: { id, name: text || name } });
+      setRenaming(false);
+    };
+    const close = () => setRenaming(false);
+    return (
+      <SaveInput
+        aria-label="Name of the group"
+        autofocus
+        highlightText
+        allowEmpty
+        placeholder={name}
+        onSave={(text) => {
+          rename(text).catch(reportError);
+        }}
+        onClose={close}
+        onBlur={close}
+      />
+    );
+  }
+
+  const openMenuAtPointer = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    window.desktopShell.popupMenu(items, { x: event.clientX, y: event.clientY });
+  };
+  const openMenuAtButton = (event: MouseEvent) => {
+    event.stopPropagation();
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    setThreeDotActive(true);
+    window.desktopShell.popupMenu(items, {
+      x: Math.floor(left),
+      y: Math.floor(top) + 25,
+      onClose: () => setThreeDotActive(false),
+    });
+  };
+
+  const header = (
+    <div className={styles.header} onContextMenu={openMenuAtPointer}>
+      <span className={styles.name}>
+        <Text tag="span" ellipsis>
+          {name}
+        </Text>
+      </span>
+      <span className={styles.dots} data-active={threeDotActive}>
+        <ThreeDotButton
+          aria-label="More actions"
+          active={threeDotActive}
+          onClick={openMenuAtButton}
+          onKeyDown={(event) => event.stopPropagation()}
+        />
+      </span>
+    </div>
+  );
+  return container ? <Tooltip {...container}>{header}</Tooltip> : header;
+});

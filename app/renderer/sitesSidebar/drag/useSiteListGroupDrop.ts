@@ -1,0 +1,44 @@
+import { dropTargetForElements } from "@atlaskit/pragmatic-drag-and-drop/adapter/element-adapter";
+import { useState } from "react";
+import { moveGroupToIndex } from "../../_actions/moveGroupToIndex.ts";
+import type { SiteGroup } from "../../graphql/answers.ts";
+import { createRefCallback } from "./createRefCallback.ts";
+import { DndTypes, type DraggedItem, getDraggedItem, useDragState } from "./dragState.ts";
+import { useLatest } from "./useLatest.ts";
+
+/** The sides of a group where a dragged group would land. As an attribute, `[data-x~="top"]` finds both forms. */
+export type GroupBorderClass = "top" | "bottom" | "top bottom";
+
+/** Lets the user drop another group on this one. */
+export function useSiteListGroupDrop(group: SiteGroup) {
+  const latest = useLatest(group);
+  const [groupDropRef] = useState(() =>
+    createRefCallback((element) =>
+      dropTargetForElements({
+        element,
+        canDrop: ({ source }) => getDraggedItem(source)?.type === DndTypes.SITEGROUP,
+        getData: () => ({ groupId: latest.current.id }),
+        onDrop: ({ source }) => {
+          const item = getDraggedItem(source);
+          const { index } = latest.current;
+          if (item?.type === DndTypes.SITEGROUP && item.index !== index) {
+            void moveGroupToIndex(item.id, index, "drag_and_drop");
+          }
+        },
+      }),
+    ),
+  );
+  return {
+    isGroupDropTarget: useDragState(
+      ({ item, targetId }) => targetId === group.id && item?.type === DndTypes.SITEGROUP && item.id !== group.id,
+    ),
+    groupDropRef,
+    borderClass: useDragState(({ item }) => findLandingSide(item, group)),
+  };
+}
+
+/** The dragged group takes this one's position. The sidebar shows the highest index at the top. */
+function findLandingSide(item: DraggedItem | null, { index }: SiteGroup): GroupBorderClass {
+  if (item?.type !== DndTypes.SITEGROUP || item.index > index) return "bottom";
+  return item.index < index ? "top" : "top bottom";
+}

@@ -1,0 +1,84 @@
+import { execFile } from "node:child_process";
+import { randomInt } from "node:crypto";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { listProcesses } from "../app/main/sites/siteProcesses/strayProcesses/listProcesses.ts";
+import { addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { findOrdinaryUser } from "./support/findOrdinaryUser.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+const client = join(import.meta.dirname, "..", "app", "cli", "orvelwp.js");
+const launcher = findOrdinaryUser();
+
+let orvel: Orvel;
+
+beforeEach(async ({ skip }) => {
+  if (!launcher) skip("This system doesn't let root become an ordinary user (user namespaces).");
+  // Like the web's own ports, these are for administrators.
+  const port = randomInt(600, 1000);
+  orvel = await Orvel.start({ launcher, environment: { ORVEL_ROUTER_PORTS: `${port},${port + 1}` } });
+});
+afterEach(async () => {
+  await orvel?.[Symbol.asyncDispose]();
+});
+
+async function orvelwp(...args: string[]): Promise<string> {
+  const env = { ...process.env, NODE_ENV: "test", HOME: orvel.home, XDG_CONFIG_HOME: orvel.home };
+  return (await promisify(execFile)(process.execPath, [client, ...args], { env })).stdout;
+}
+
+test(
+  "while nobody answers the prompts, a new site runs, opens at its own port and can be stopped",
+  { timeout: 120_000 },
+  async () => {
+    await orvel.setPrompts("unanswered");
+    const { id, httpPort, status } = await addSite(orvel, "shop");
+    expect(status).toBe("running");
+    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+
+    const browser = await launchBrowser();
+    const page = await browser.newPage();
+    await page.goto(`http://localhost:${httpPort}`);
+    await page.getByRole("link", { name: "Sample Page" }).first().click();
+    await page.getByRole("heading", { name: "Sample Page" }).waitFor();
+    expect(page.url()).toBe(`http://localhost:${httpPort}/sample-page/`);
+    await browser.close();
+
+    await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
+    expect((await findSite(orvel, "shop")).status).toBe("halted");
+
+    const countPrompts = async () =>
+      (await listProcesses()).filter(({ commandLine }) => commandLine.includes(join(orvel.home, "bin"))).length;
+    expect(await countPrompts()).toBeGreaterThan(0);
+    orvel.process.kill("SIGTERM");
+    await orvel.ended();
+    await expect.poll(countPrompts, { timeout: 10_000 }).toBe(0);
+  },
+);
+
+test(
+  "whoever refuses the prompts is asked once, and commands tell where the sites answer",
+  { timeout: 120_000 },
+  async () => {
+    await orvel.setPrompts("refused");
+    await addSite(orvel, "shop");
+    await addSite(orvel, "blog", { skipWPInstall: true });
+    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await orvelwp("stop", "--all");
+
+    const { httpPort } = await findSite(orvel, "shop");
+    expect(await orvelwp("start", "shop")).toContain(
+      `Site "shop" has started.\nIts domain does not lead to it yet. It answers at http://localhost:${httpPort}\n`,
+    );
+    expect(await orvelwp("start", "--all")).toMatch(/Started site: blog \(http:\/\/localhost:\d+\)\n/);
+    expect((await fetch(`http://localhost:${httpPort}`)).status).toBe(200);
+
+    const prompts = await orvel.prompts();
+    expect(prompts).toEqual([...new Set(prompts)]);
+    const errors = (await orvel.acts()).filter(({ act }) => act === "errorBox");
+    expect(errors.map(({ args }) => args[0])).toEqual(["Uh-oh! Could not update hosts file"]);
+  },
+);
