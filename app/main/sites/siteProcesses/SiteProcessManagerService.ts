@@ -1,7 +1,5 @@
 import { mkdirSync } from "node:fs";
-import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
-import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -9,19 +7,16 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
-import { turnToSpawn } from "../../../node/turnToSpawn.ts";
-import { Process } from "../../platform/processes/Process.ts";
-import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
+import type { Process } from "../../platform/processes/Process.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import type { TemplateError } from "../configTemplates/TemplateError.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { closeToOthers } from "./closeToOthers.ts";
 import { findSite } from "../registry/findSite.ts";
-import { isListening } from "./isListening.ts";
 import { ServerError } from "./ServerError.ts";
 import { requireSiteFolder } from "./requireSiteFolder.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
+import { SiteServers } from "./SiteServers.ts";
 
 type Collaborators = Pick<
   Services,
@@ -53,25 +48,7 @@ interface StopOptions {
 
 const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
 
-/** After this time a program that still runs is only slow, not broken. */
-const answerTimeoutMs = 10_000;
-
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
-
-interface Server {
-  service: VuzererorService;
-  role: SiteServiceRole | undefined;
-  process: Process;
-}
-
-interface StartedSite {
-  site: Site;
-  group: ProcessGroup;
-  servers: Server[];
-  isDatabaseUp: boolean;
-  /** Done when nothing runs any more. */
-  end?: Promise<void>;
-}
 
 /** Starts and stops the servers of sites, and knows how every site is doing. */
 export class SiteProcessManagerService {
@@ -81,7 +58,7 @@ export class SiteProcessManagerService {
   readonly #statuses = new Map<string, SiteStatus>();
   /** The sites as they were when their statuses last changed, by their ids. */
   readonly #publishedSites = new Map<string, Site>();
-  readonly #startedSites = new Map<string, StartedSite>();
+  readonly #startedSites = new Map<string, SiteServers>();
   /** A failed swap starts the site again, and that start must not ask for the same swap once more. */
   readonly #requestedSwaps = new Set<string>();
   #isEnding = false;
@@ -155,16 +132,14 @@ export class SiteProcessManagerService {
   }
 
   hasRunningProcess({ id }: Pick<Site, "id">, processName?: string): boolean {
-    const processes = this.#startedSites.get(id)?.group.processes ?? [];
-    return processes.some(
-      ({ name, childProcess }) => childProcess?.pid !== undefined && (!processName || name === processName),
-    );
+    return this.#startedSites.get(id)?.hasRunningProcess(processName) ?? false;
   }
 
   /** The process ends with the site. */
   attachProcess({ id }: Pick<Site, "id">, process: Process): void {
     const started = this.#startedSites.get(id);
-    if (!started || started.end) throw new Error("Site is not running. Cannot attach process to site process group.");
+    if (!started || started.isEnding)
+      throw new Error("Site is not running. Cannot attach process to site process group.");
     started.group.attachProcess(process);
   }
 
@@ -199,8 +174,7 @@ export class SiteProcessManagerService {
    * up.
    */
   async waitForService({ id }: Pick<Site, "id">, serviceName: string): Promise<void> {
-    const started = this.#startedSites.get(id)!;
-    await this.#waitForAnswer(started, ({ service }) => service.serviceName === serviceName);
+    await this.#startedSites.get(id)!.waitForAnswer(({ service }) => service.serviceName === serviceName);
   }
 
   async startSites(siteIds: string[]): Promise<void> {
@@ -229,8 +203,7 @@ export class SiteProcessManagerService {
   }
 
   #tellFailedDump(site: Site, error: unknown): void {
-    const database = this.#startedSites.get(site.id)?.servers.find(({ role }) => role === "db");
-    if (database?.process.childProcess?.pid === undefined) {
+    if (!this.#startedSites.get(site.id)?.isDatabaseRunning()) {
       // People know already that the server has died.
       this.#logger.error("Unable to dump database.", { error });
       return;
@@ -324,28 +297,33 @@ export class SiteProcessManagerService {
     const { site, domains } = await this.#preparePorts(storedSite, options.useCheckPort);
     if (options.compileConfigs) this.#tellTemplateErrors(site, await configTemplates.compileServiceConfigs(site));
     this.#createFolders(site);
-    const started: StartedSite = { site, group: new ProcessGroup([]), servers: [], isDatabaseUp: false };
-    this.#startedSites.set(siteId, started);
-    await this.#startServices(started, (role) => role === "db");
-    await this.#startServices(started, (role) => role !== "db" && Boolean(role));
+    if (this.#isEnding) throw new Error("The application is quitting.");
+    const servers = new SiteServers(site, {
+      siteDatabase: this.#services.siteDatabase,
+      vuzererorServices,
+      onDead: (dead) => this.#reportDeadServer(dead),
+    });
+    this.#startedSites.set(siteId, servers);
+    await servers.start((role) => role === "db");
+    await servers.start((role) => role !== "db" && Boolean(role));
 
     if (globalThis.localhostRouting && domains?.new) await changeSiteDomain.change(site, domains);
     const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
-    await Promise.all([this.#waitForDatabase(started), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
+    await Promise.all([servers.waitForDatabase(), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
     await Promise.all([
       setWpConfigEnvironmentType(site),
       // Services without a role, such as the mail catcher, would only have slowed the database down.
-      this.#startServices(started, (role) => !role),
+      servers.start((role) => !role),
     ]);
     // They have had the time that the database needs, so this rarely takes longer than a look.
-    await this.#waitForAnswer(started, ({ role }) => role === "http" || role === "php");
+    await servers.waitForAnswer(({ role }) => role === "http" || role === "php");
     if (options.updateStatus) this.updateSiteStatus(site, "running");
-    await this.#announceStart(started);
+    await this.#announceStart(servers);
     if (options.restartRouter) await this.#restartRouter();
   }
 
   /** The site works by now, so an add-on that fails must not stop it. */
-  async #announceStart({ site, group }: StartedSite): Promise<void> {
+  async #announceStart({ site, group }: SiteServers): Promise<void> {
     const { errorHandler, sendIPCEvent } = this.#services;
     try {
       sendIPCEvent("siteStarted", site);
@@ -396,91 +374,26 @@ export class SiteProcessManagerService {
     }
   }
 
-  async #startServices(started: StartedSite, isWanted: (role: SiteServiceRole | undefined) => boolean): Promise<void> {
-    const { site, group } = started;
-    for (const service of this.#services.vuzererorServices.getSiteServices(site)) {
-      const role = site.getService(service.serviceName)?.role;
-      if (!isWanted(role)) continue;
-      for (const options of service.start()) {
-        await turnToSpawn();
-        if (this.#isEnding) throw new Error("The application is quitting.");
-        const onError = (standardError: string) => {
-          options.onError?.(standardError);
-          // Without its mail catcher, for example, a site still works.
-          if (role) this.#reportDeadServer(started);
-        };
-        const process = new Process({ ...options, onError });
-        group.attachProcess(process);
-        started.servers.push({ service, role, process });
-      }
-    }
-  }
-
   /** The site stays as it is, so that people get to what still works. */
-  #reportDeadServer(started: StartedSite): void {
+  #reportDeadServer(servers: SiteServers): void {
     const { errorHandler, siteQueue } = this.#services;
-    const { site, servers } = started;
+    const { site } = servers;
     const report = async () => {
       // The site may have been stopped while this waited. A server that can't run at all fails several times.
-      const isOver = this.#isEnding || this.#startedSites.get(site.id) !== started;
-      const dead = servers.find(({ role, process }) => role && process.errored);
-      if (isOver || !dead || this.getSiteStatus(site) === "stalled") return;
+      const isOver = this.#isEnding || this.#startedSites.get(site.id) !== servers;
+      const error = servers.findFailure();
+      if (isOver || !error || this.getSiteStatus(site) === "stalled") return;
       this.updateSiteStatus(site, "stalled");
-      errorHandler.tell({
-        title: `Uh-oh! The site "${site.name}" does not work.`,
-        error: new ServerError(dead.service, "does not run", dead.process.lastErrorLines),
-      });
+      errorHandler.tell({ title: `Uh-oh! The site "${site.name}" does not work.`, error });
     };
     void siteQueue.runOutside(() => siteQueue.run(site.id, report));
   }
 
-  /** A slow database may be repairing itself, so only one that has been given up ends the wait early. */
-  async #waitForDatabase(started: StartedSite): Promise<void> {
-    const { siteDatabase, vuzererorServices } = this.#services;
-    const { site, group } = started;
-    const service = vuzererorServices.getSiteServiceByRole(site, "db");
-    if (!service) return;
-    const [database] = group.processes;
-    const answer = siteDatabase.waitForDB(site);
-    let isUp: boolean | undefined;
-    while (isUp === undefined) {
-      isUp = await Promise.race([answer, delay(200, undefined)]);
-      if (isUp === undefined && database?.errored) {
-        throw new ServerError(service, "does not run", database.lastErrorLines);
-      }
-    }
-    if (!isUp) throw new ServerError(service, "does not answer");
-    started.isDatabaseUp = true;
-  }
-
-  /** Fails when the program of one of these servers has been given up. One that is only slow may still come. */
-  async #waitForAnswer({ servers }: StartedSite, isWanted: (server: Server) => boolean): Promise<void> {
-    const endMs = performance.now() + answerTimeoutMs;
-    for (const { service, process } of servers.filter(isWanted)) {
-      const place = service.socket ?? service.port;
-      while (place && performance.now() < endMs && !(await isListening(place))) {
-        if (process.errored) throw new ServerError(service, "does not run", process.lastErrorLines);
-        await delay(10);
-      }
-    }
-  }
-
   async #stopGroup(siteId: string): Promise<void> {
-    const started = this.#startedSites.get(siteId);
-    if (!started) return;
-    // The application may quit just when a failed start is being cleaned up.
-    started.end ??= this.#endServers(started);
-    await started.end;
+    const servers = this.#startedSites.get(siteId);
+    if (!servers) return;
+    await servers.stop();
     this.#startedSites.delete(siteId);
-  }
-
-  async #endServers({ site, group, isDatabaseUp }: StartedSite): Promise<void> {
-    const [database] = group.processes;
-    // MariaDB hangs for good when it is told to stop while it starts up.
-    if (!isDatabaseUp && database?.childProcess?.pid) {
-      await Promise.race([this.#services.siteDatabase.waitForDB(site).catch(() => false), delay(3000)]);
-    }
-    await group.stopAll();
   }
 
   /** In the background: a site whose package was missing moves to the version that came in its place. */
