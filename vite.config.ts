@@ -13,6 +13,6 @@ export default defineConfig({
     outDir: fileURLToPath(new URL("build/windows/", import.meta.url)),
     emptyOutDir: true,
     target: "chrome120",
-    rolldownOptions: { input: ["app", "about", "dialog"].map((page) => `${pages}${page}.html`) },
+    rolldownOptions: { input: ["app", "about", "dialog", "tos", "updater"].map((page) => `${pages}${page}.html`) },
   },
 });

@@ -1,6 +1,7 @@
 import { cli } from "./cli.ts";
 import { cloneSite } from "./cloneSite.ts";
 import { download } from "./download.ts";
+import { exportSite } from "./exportSite.ts";
 import { firstWindow } from "./firstWindow.ts";
 import { idleMemory } from "./idleMemory.ts";
 import { importSQL } from "./importSQL.ts";
@@ -19,6 +20,7 @@ const measurements = [
   ...router,
   newSite,
   cloneSite,
+  ...exportSite,
   ...importSQL,
   ...cli,
 ];

@@ -112,7 +112,9 @@ test("several sites start at once, and none of them can have the domain of anoth
   }
   await dialog.getByRole("textbox").fill("bread.local");
   await submit.click();
-  await expect.poll(async () => (await orvel.readRecord("sites")) as object).toHaveProperty("bakery.domain", "bread.local");
+  await expect
+    .poll(async () => (await orvel.readRecord("sites")) as object)
+    .toHaveProperty("bakery.domain", "bread.local");
 });
 
 test("a site gets another name, and is deleted without its files", async () => {

@@ -43,7 +43,7 @@ beforeAll(async () => {
     send: (channel: string, ...args: unknown[]) => messages.raise(channel, { reply } as unknown as SenderEvent, args),
   };
   vi.stubGlobal("window", Object.assign(new EventTarget(), { desktopShell }));
-  vi.stubGlobal("navigator", { onLine: true });
+  vi.stubGlobal("navigator", { onLine: true, platform: "Linux" });
   vi.stubGlobal("reportError", (error: unknown) => console.error(error));
   connectBroadcast({
     toWindow: (channel, args) => reply(channel, ...(JSON.parse(args) as unknown[])),
@@ -182,7 +182,7 @@ test("without a name no site is requested, and only its own failure frees the bu
   const { $createSite } = stores.$root;
   const requests: unknown[] = [];
   const { desktopShell } = window;
-  const { send } = desktopShell;
+  const send = desktopShell.send.bind(desktopShell);
   const showErrorBox = vi.fn<() => void>();
   Object.assign(desktopShell, { showErrorBox, send: (...message: unknown[]) => requests.push(message) });
   $createSite.submitSite();

@@ -71,11 +71,16 @@ test("a newcomer is asked two questions once, and then shown the way to a first 
 });
 
 test("the navigation leads everywhere and back, and an address that leads nowhere says so", async () => {
-  const places = { Connect: "connect", Blueprints: "blueprints", "Add-ons": "marketplace", Support: "support" };
+  const places = {
+    Connect: "connect",
+    Blueprints: "blueprints",
+    "Add-ons": "marketplace/listings",
+    Support: "support",
+  };
   for (const [name, path] of Object.entries(places)) {
-    const item = page.getByRole("link", { name });
+    const item = page.getByRole("link", { name, exact: true });
     await item.click();
-    await page.getByRole("heading", { name }).waitFor();
+    await page.getByRole("heading", { name: name === "Support" ? "Get help" : name, level: 1 }).waitFor();
     expect([await route(), await item.getAttribute("aria-current")]).toEqual([`/main/${path}`, "page"]);
   }
   await button("Login").click();

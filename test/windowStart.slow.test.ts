@@ -88,7 +88,7 @@ test("a link to the web opens in the user's browser, once, and the window stays"
        </div>`,
     );
   });
-  await page.getByText("Help").click();
+  await page.getByRole("link", { name: "Help" }).click();
   await page.getByText("Home").click();
   await expect
     .poll(() => orvel.acts())

@@ -15,6 +15,7 @@ import { PlacementStore } from "./main/PlacementStore.ts";
 import { RemoteObjects } from "./main/RemoteObjects.ts";
 import { Secrets } from "./main/Secrets.ts";
 import { Theme } from "./main/Theme.ts";
+import { openTray } from "./main/tray.ts";
 import { Windows } from "./main/Windows.ts";
 import type { DesktopShell } from "./shell.ts";
 
@@ -45,8 +46,10 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
     describe: (window) => {
       const { documentClass, context } = windows.describe(window);
       const { title, backgroundColor } = window.options;
-      return { title, documentClass, backgroundColor, start: { context, notices: menus.describeFor(window) } };
+      const start = { context, notices: menus.describeFor(window) };
+      return { title, documentClass, backgroundColor, scripts: windows.listScripts(window), start };
     },
+    readFile: (address) => windows.readServedFile(address),
     answerNow: (...asked) => requests.answerNow(...asked),
   });
   const windows = new Windows({
@@ -91,7 +94,6 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
       register: (accelerator, listener) => menus.registerShortcut(accelerator, listener),
       unregister: (accelerator) => menus.unregisterShortcut(accelerator),
     },
-    // A tray icon needs a program that talks to the desktop's panel, and no operating system ships one.
-    tray: () => null,
+    tray: (tray) => (process.platform === "win32" ? openTray(tray) : null),
   };
 }

@@ -44,7 +44,7 @@ export interface LayerCalls {
   listFolder(path: string, withHidden?: boolean): FolderListing;
   /** Returns the new folder's path. */
   createFolder(parent: string, name: string): string;
-  /** Opens the browser's developer tools. The position isn't used. */
+  /** Opens the browser's developer tools at the element there. */
   inspect(x: number, y: number): void;
 }
 

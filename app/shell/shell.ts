@@ -62,9 +62,20 @@ export interface ShellWindows {
    * element, and the values of `PageShell.context`. `describe` is called at each load of a page.
    */
   describePages(describe: (window: ShellWindow) => { documentClass: string; context: Record<string, unknown> }): void;
+  /** Shows a web page in a window that has no connection to the application. */
+  openOutside(url: string, size: { width: number; height: number }): void;
+  /** Adds files to those that pages can load. Their addresses are below this folder, relative to the page's own. */
+  serve(folder: string, files: ServedFiles): void;
   /** Oldest first. */
   all(): ShellWindow[];
   focused(): ShellWindow | null;
+}
+
+export interface ServedFiles {
+  /** Returns null if there is no such file. The name's last part decides what type of file it is. */
+  read(name: string): Promise<Buffer | string | null>;
+  /** The scripts that run in a window before its page's own, in this order. */
+  listScripts?(window: ShellWindow): string[];
 }
 
 export interface WindowOptions {
@@ -101,6 +112,8 @@ export interface ShellWindow {
   /** Asks for the user's attention until the window gets the focus. */
   flash(on: boolean): void;
   reload(): void;
+  /** Like `reload`, but also works if the page has stopped answering. */
+  restart(): void;
   openDevTools(at?: { x: number; y: number }): void;
   close(): void;
   /** Sends only to this window's page. */
@@ -196,8 +209,11 @@ export interface ShellMenus {
 }
 
 export interface ShellDesktop {
-  /** Only for `http:` and `https:` addresses. Rejects if the system refuses. */
-  openExternal(url: string): Promise<void>;
+  /**
+   * Only for `http:` and `https:` addresses. Opens them with the program, which can have arguments, or else with the
+   * system's default browser. Rejects if that fails.
+   */
+  openExternal(url: string, program?: string[]): Promise<void>;
   /** Opens a file or folder with its default program. Rejects on failure. */
   openPath(path: string): Promise<void>;
   showItemInFolder(path: string): void;

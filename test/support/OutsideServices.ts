@@ -31,7 +31,17 @@ export class OutsideServices {
     await once(server, "listening");
     const services = new OutsideServices(server, join(tmpdir(), `orvel-endpoints-${randomUUID()}.json`));
     const { address } = services;
-    const endpoints = { wordpressApi: address, wordpressDownloads: address, staticFiles: address };
+    const names = [
+      "addonsCatalogue",
+      "community",
+      "downloads",
+      "publicAddress",
+      "staticFiles",
+      "website",
+      "wordpressApi",
+      "wordpressDownloads",
+    ];
+    const endpoints = Object.fromEntries(names.map((name) => [name, address]));
     await writeFile(services.environment.ORVEL_ENDPOINTS, JSON.stringify(endpoints));
     return services;
   }

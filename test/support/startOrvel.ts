@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { findFreePorts } from "./findFreePorts.ts";
@@ -17,8 +17,11 @@ const unreachable = Object.fromEntries(
     "errorReports",
     "usageEvents",
     "addonsCatalogue",
+    "community",
     "hub",
+    "publicAddress",
     "staticFiles",
+    "website",
     "downloads",
     "wordpressApi",
     "wordpressDownloads",
@@ -174,6 +177,15 @@ async function fillHome(home: string): Promise<void> {
   await mkdir(join(home, "bin"));
   // Nothing in this home needs an administrator.
   await writePrompt(home, "accepted");
+  await acceptTerms(home);
+}
+
+/** Without this, the application would first ask about its terms. Tests of that question bring their own record. */
+async function acceptTerms(home: string): Promise<void> {
+  const path = join(home, "Orvel", "user-preferences.json");
+  if (existsSync(path)) return;
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, JSON.stringify({ tosAcceptedVersionsList: ["5.2.5"] }));
 }
 
 async function writePrompt(home: string, answer: keyof typeof promptScripts): Promise<void> {

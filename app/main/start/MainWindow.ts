@@ -3,30 +3,49 @@ import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
 import type { Services } from "../platform/serviceContainer/Services.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import { bringForward } from "../platform/windows/openSmallWindow.ts";
+import type { SystemTrayManager } from "../platform/windows/SystemTrayManager.ts";
+import type { TosWindowMgr } from "../platform/windows/TosWindowMgr.ts";
 import type { QuitSequence } from "./QuitSequence.ts";
 
 interface Collaborators {
   analyticsV2: Services["analyticsV2"];
+  appMenu: Services["appMenu"];
   desktopShell: DesktopShell;
   themeCop: ThemeCop;
   quitSequence: QuitSequence;
+  systemTray: SystemTrayManager;
+  tosWindowMgr: TosWindowMgr;
 }
 
 export class MainWindow {
   readonly #analytics: Services["analyticsV2"];
+  readonly #appMenu: Services["appMenu"];
   readonly #desktopShell: DesktopShell;
   readonly #themeCop: ThemeCop;
   readonly #quitSequence: QuitSequence;
+  readonly #systemTray: SystemTrayManager;
+  readonly #tosWindowMgr: TosWindowMgr;
   #hasCheckedMacOs = false;
 
-  constructor({ analyticsV2, desktopShell, themeCop, quitSequence }: Collaborators) {
-    this.#analytics = analyticsV2;
-    this.#desktopShell = desktopShell;
-    this.#themeCop = themeCop;
-    this.#quitSequence = quitSequence;
+  constructor(collaborators: Collaborators) {
+    this.#analytics = collaborators.analyticsV2;
+    this.#appMenu = collaborators.appMenu;
+    this.#desktopShell = collaborators.desktopShell;
+    this.#themeCop = collaborators.themeCop;
+    this.#quitSequence = collaborators.quitSequence;
+    this.#systemTray = collaborators.systemTray;
+    this.#tosWindowMgr = collaborators.tosWindowMgr;
   }
 
+  /** Until the terms are accepted, this shows them instead. */
   open(): void {
+    if (this.#tosWindowMgr.isBlockingOtherWindows) {
+      this.#tosWindowMgr.show();
+      return;
+    }
+    // By now, add-ons are loaded that may change the menu.
+    this.#appMenu.initMenu();
     const window = this.#desktopShell.windows.open({
       page: "app",
       title: "Orvel",
@@ -53,13 +72,8 @@ export class MainWindow {
   /** Brings the window to the front, or opens it if there is none. */
   show(): void {
     const window = globalThis.mainWindow;
-    if (window) {
-      if (window.isMinimized()) window.restore();
-      window.show();
-      window.focus();
-    } else if (globalThis.appReady) {
-      this.open();
-    }
+    if (window) bringForward(window);
+    else if (globalThis.appReady) this.open();
   }
 
   #warnOfOldMacOs(window: ShellWindow): void {
@@ -78,6 +92,8 @@ export class MainWindow {
     if (process.platform === "darwin" && !globalThis.quitFlags.willQuitApp) {
       event.preventDefault();
       window.hide();
+    } else if (!globalThis.quitFlags.willQuitApp && this.#systemTray.handleWindowClose(event, window)) {
+      return;
     } else if (this.#quitSequence.question()) {
       // Keep the window open to show the question. Without a question, closing the last window quits.
       event.preventDefault();

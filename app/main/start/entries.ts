@@ -5,18 +5,23 @@ import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { addIpcAsyncListener } from "../platform/messages/addIpcAsyncListener.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import { AppEvent } from "./AppEvent.ts";
+import { AppMenu } from "./AppMenu.ts";
 import { AppStateService } from "../platform/app/AppStateService.ts";
 import { ErrorHandlerService } from "../platform/app/ErrorHandlerService.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { UserEvent } from "../platform/app/UserEvent.ts";
 import { Cache } from "../platform/http/Cache.ts";
 import { HttpGateway } from "../platform/http/HttpGateway.ts";
+import { AddonDevelopment } from "../platform/addons/AddonDevelopment.ts";
 import { AddonInstallerService } from "../platform/addons/AddonInstallerService.ts";
 import { AddonLoaderService } from "../platform/addons/AddonLoaderService.ts";
+import { AddonWatchService } from "../platform/addons/AddonWatchService.ts";
+import { WindowAddonsService } from "../platform/addons/WindowAddonsService.ts";
 import { AddSiteService } from "../features/addSite/AddSiteService.ts";
 import { UnfinishedSites } from "../features/addSite/UnfinishedSites.ts";
 import { AdminerService } from "../features/adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../platform/analytics/AnalyticsV2Service.ts";
+import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../features/changeSiteDomain/ChangeSiteDomainService.ts";
@@ -34,6 +39,7 @@ import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
 import { GraphQLService } from "../platform/graphql/GraphQLService.ts";
+import { ImportAnalyzerService } from "../features/importSite/ImportAnalyzerService.ts";
 import { ImportSiteService } from "../features/importSite/ImportSiteService.ts";
 import { JobsService } from "../platform/jobs/JobsService.ts";
 import { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
@@ -51,9 +57,11 @@ import { PortsService } from "../sites/registry/PortsService.ts";
 import { SiteDataService } from "../sites/registry/SiteDataService.ts";
 import { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
 import { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
+import { SupportService } from "../features/logBundle/SupportService.ts";
+import { SupportFeedsService } from "../features/supportPage/SupportFeedsService.ts";
 import { SshService } from "../platform/ssh/SshService.ts";
+import { Updater } from "../features/updater/Updater.ts";
 import { VuzererorServicesService } from "../sites/vuzererorServices/VuzererorServicesService.ts";
-import { AppMenu } from "../platform/windows/AppMenu.ts";
 import { WindowFilesService } from "../platform/windows/WindowFilesService.ts";
 import { addDirenv } from "../sites/wordpress/addDirenv.ts";
 import { setWpConfigEnvironmentType } from "../sites/wordpress/setWpConfigEnvironmentType.ts";
@@ -81,14 +89,17 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     tempDir: { value: os.tmpdir() },
     userData: { value: UserData },
 
+    addonDevelopment: { singleton: AddonDevelopment },
     addonInstaller: { singleton: AddonInstallerService },
     addonLoader: { singleton: AddonLoaderService },
+    addonWatch: { singleton: AddonWatchService },
     addSite: { singleton: AddSiteService },
     adminer: { singleton: AdminerService },
     analyticsV2: { singleton: AnalyticsV2Service },
     appEvent: { transient: AppEvent },
     appMenu: { singleton: AppMenu },
     appState: { singleton: AppStateService },
+    blueprints: { singleton: BlueprintsService },
     browserManager: { singleton: BrowserManagerService },
     cache: { transient: Cache },
     changeSiteDomain: { singleton: ChangeSiteDomainService },
@@ -105,6 +116,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     graphql: { singleton: GraphQLService },
     hostsFile: { value: HostsFileService },
     httpGateway: { singleton: HttpGateway },
+    importAnalyzerService: { singleton: ImportAnalyzerService },
     importSite: { singleton: ImportSiteService },
     importSQLFile: { factory: createImportSQLFile },
     jobs: { singleton: JobsService },
@@ -124,11 +136,15 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteShellEntry: { singleton: SiteShellEntryService },
     sitesOrganization: { singleton: SitesOrganizationService },
     ssh: { singleton: SshService },
+    support: { singleton: SupportService },
+    supportFeeds: { singleton: SupportFeedsService },
     unfinishedSites: { singleton: UnfinishedSites },
+    updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
     vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },
+    windowAddons: { singleton: WindowAddonsService },
     windowFiles: { singleton: WindowFilesService },
     wordpressAPIService: { singleton: WordpressAPIService },
     wpCli: { singleton: WpCliService },

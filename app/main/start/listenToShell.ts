@@ -4,17 +4,21 @@ import { orvelLogger } from "../../node/orvelLogger.ts";
 import type { Services } from "../platform/serviceContainer/Services.ts";
 import type { MainWindow } from "./MainWindow.ts";
 import { PendingOpens } from "./PendingOpens.ts";
+import { bringForward } from "../platform/windows/openSmallWindow.ts";
+import type { SystemTrayManager } from "../platform/windows/SystemTrayManager.ts";
 import type { QuitSequence } from "./QuitSequence.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "main" });
 
-interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink"> {
+interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink" | "updater"> {
   mainWindow: MainWindow;
   quitSequence: QuitSequence;
+  systemTray: SystemTrayManager;
 }
 
 /** Handles the system's requests to the application: opening files and links, showing windows, and quitting. */
-export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink }: ShellListeners): void {
+export function listenToShell(listeners: ShellListeners): void {
+  const { desktopShell, mainWindow, quitSequence, systemTray, deepLink, updater } = listeners;
   const { app, messages } = desktopShell;
   const pendingOpens = new PendingOpens(() => mainWindow.open());
   const openArchive = (path: string) =>
@@ -48,10 +52,11 @@ export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink
   app.on("activate", () => {
     logger.info("activate");
     mainWindow.show();
+    for (const window of [globalThis.aboutWindow, updater.window]) if (window) bringForward(window);
   });
   app.on("all-windows-closed", () => {
     logger.info("all-windows-closed");
-    if (process.platform !== "darwin") app.quit();
+    if (process.platform !== "darwin" && !systemTray.isActive()) app.quit();
   });
   // The system is shutting down or the terminal was closed, so nobody can answer a question.
   for (const signal of ["SIGTERM", "SIGHUP"] as const) {
@@ -63,9 +68,14 @@ export function listenToShell({ desktopShell, mainWindow, quitSequence, deepLink
   globalThis.promptQuit = () => quitSequence.prompt();
   globalThis.beforeQuit = quitSequence.beforeQuit;
 
+  app.on("quit", () => systemTray.destroy());
+  messages.on("systemTray:sync", () => systemTray.sync());
+
   messages.on("main-window-ready", () => {
     logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
     pendingOpens.release();
+    // Not earlier, since it would delay the first window.
+    void updater.checkForUpdates(true);
   });
   messages.on("getAttention", () => {
     if (app.bounceDock) app.bounceDock("critical");

@@ -14,8 +14,9 @@ import { SiteData } from "../sites/registry/SiteData.ts";
 import type { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import type { Env } from "../platform/env.ts";
+import type { Services } from "../platform/serviceContainer/Services.ts";
 
-interface Collaborators {
+interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater"> {
   appState: AppStateService;
   cliInstaller: CliInstaller;
   desktopShell: DesktopShell;
@@ -55,12 +56,15 @@ const pageVariables = [
 
 /** Everything that windows can access in the main process, apart from messages, is listed here. */
 export function openToWindows({
+  addonDevelopment,
+  appMenu,
   appState,
   cliInstaller,
   desktopShell,
   env,
   sitesOrganization,
   themeCop,
+  updater,
 }: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({
@@ -92,6 +96,9 @@ export function openToWindows({
   });
 
   const { remote } = desktopShell;
+  remote.expose("AddonDevelopment", addonDevelopment, ["init"]);
+  remote.expose("AppMenu", appMenu, ["initMenu"]);
+  remote.expose("updater", updater, ["latestRelease", "showPrompt"]);
   remote.expose("UserData", UserData, ["get", "set", "remove"]);
   remote.expose("CliInstaller", cliInstaller, ["getInfo", "install", "uninstall"]);
   remote.expose("SiteData", SiteData, [

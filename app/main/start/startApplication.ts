@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { basename, delimiter } from "node:path";
+import { basename, delimiter, join } from "node:path";
 import { readSettings } from "../../shared/constants/settings.ts";
 import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
 import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
@@ -24,6 +24,8 @@ import { maybeCopyBundledServices } from "../sites/vuzererorServices/shipped/may
 import { readShippedVersions } from "../sites/vuzererorServices/readShippedVersions.ts";
 import { refuseUnknownRequests } from "../platform/messages/addIpcAsyncListener.ts";
 import { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import { SystemTrayManager } from "../platform/windows/SystemTrayManager.ts";
+import { TosWindowMgr } from "../platform/windows/TosWindowMgr.ts";
 import { env } from "../platform/env.ts";
 import "../platform/globals.ts";
 import { listenToShell } from "./listenToShell.ts";
@@ -35,6 +37,7 @@ import { manifest, shellPaths } from "../../node/places.ts";
 import { QuitSequence } from "./QuitSequence.ts";
 import { configureRuntimeOptions } from "./runtimeOptions.ts";
 import { openToWindows } from "./openToWindows.ts";
+import { offerNativeBuild } from "./offerNativeBuild.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "main" });
 
@@ -75,6 +78,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   desktopShell.menus.setContextMenu({ copy: true, inspect: readSettings(UserData, "addon-development").enabled });
   container.get("appEvent").listen();
   globalThis.sessionId = randomUUID();
+  globalThis.updater = container.get("updater");
   globalThis.localhostRouting = readSettings(UserData, "router").mode === "localhost";
   env.errorReporting = UserData.get("error-reporting", { enabled: null });
   if (isOrvelBeta()) env.errorReporting.enabled = true;
@@ -102,16 +106,42 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     },
     logger,
   });
-  const mainWindow = new MainWindow({ analyticsV2, desktopShell, themeCop, quitSequence });
+  const tosWindowMgr = new TosWindowMgr(container.services);
+  const systemTray = new SystemTrayManager({
+    desktopShell,
+    userData: UserData,
+    showMainWindow: () => mainWindow.show(),
+    quit: () => desktopShell.app.quit(),
+    iconPath: join(shellPaths.resourcesPath, "buildResources", "icon.ico"),
+  });
+  const mainWindow = new MainWindow({
+    analyticsV2,
+    appMenu: container.get("appMenu"),
+    desktopShell,
+    themeCop,
+    quitSequence,
+    systemTray,
+    tosWindowMgr,
+  });
   openToWindows({
+    addonDevelopment: container.get("addonDevelopment"),
+    appMenu: container.get("appMenu"),
     appState: container.get("appState"),
     cliInstaller: container.get("cliInstaller"),
     desktopShell,
     env,
     sitesOrganization: container.get("sitesOrganization"),
     themeCop,
+    updater: container.get("updater"),
   });
-  listenToShell({ desktopShell, mainWindow, quitSequence, deepLink: container.get("deepLink") });
+  listenToShell({
+    desktopShell,
+    mainWindow,
+    quitSequence,
+    systemTray,
+    deepLink: container.get("deepLink"),
+    updater: container.get("updater"),
+  });
 
   upgradeRecords(container.services);
   // Takes its turn in the sites' queues before anyone can ask for a start.
@@ -125,6 +155,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   phases.done("desktop");
 
   await desktopShell.app.whenReady();
+  await offerNativeBuild(container.services);
   phases.done("ready");
   globalThis.appReady = true;
   migrateRecords();
@@ -133,7 +164,15 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   identifyDevice(logger);
   rememberVersion();
   trackAppOpen(container.services);
-  mainWindow.open();
+  const acceptance = tosWindowMgr.checkForAcceptedTerms();
+  const openFirstWindow = () => {
+    mainWindow.open();
+    globalThis.tosWindow?.close();
+    systemTray.sync();
+  };
+  // Everything below has to run even if nobody answers.
+  if (tosWindowMgr.isBlockingOtherWindows) void acceptance.then(openFirstWindow);
+  else openFirstWindow();
   phases.done("window");
   // Loading GraphQL blocks the process for a moment, so do it while the browser is starting.
   void container.get("graphql").start();

@@ -38,7 +38,8 @@ async function moveInto(source: string, target: string): Promise<void> {
   }
 }
 
-async function moveOnto(source: string, target: string): Promise<void> {
+/** Renames a file or folder. The target may be a file, which is then replaced. */
+export async function moveOnto(source: string, target: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       await rename(source, target);

@@ -3,11 +3,13 @@ import "../_helpers/startWindow.ts";
 import "../_helpers/moduleResolution.ts";
 import { createRoot } from "react-dom/client";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
+import { startAddons } from "../addons/startAddons.ts";
 import { App } from "../app/App.tsx";
 import { Bootstrap } from "./Bootstrap.tsx";
 
 if (isUiAutomationMode()) document.body.classList.add("__NoMotion");
 
+await startAddons();
 createRoot(document.getElementById("root")!).render(
   <Bootstrap>
     <App />

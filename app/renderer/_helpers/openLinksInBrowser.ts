@@ -1,11 +1,14 @@
 import { ipcAsync } from "./ipcAsync.ts";
 
-/** Makes external links open in the user's browser, on every screen. */
-export function openLinksInBrowser(): void {
-  document.addEventListener("click", (event) => {
-    const link = (event.target as Element).closest<HTMLAnchorElement>('a[href^="http"]');
-    if (!link) return;
-    event.preventDefault();
-    ipcAsync("browserService:launch", link.getAttribute("href")!).catch(reportError);
-  });
+/** Makes external links of a page open in the user's browser, whichever button or key is used. */
+export function openLinksInBrowser(page = document): void {
+  for (const type of ["click", "auxclick"] as const) {
+    page.addEventListener(type, (event) => {
+      const link = (event.target as Element).closest<HTMLAnchorElement>('a[href^="http"]');
+      // The right button opens a menu.
+      if (!link || event.button === 2) return;
+      event.preventDefault();
+      ipcAsync("browserService:launch", link.getAttribute("href")!).catch(reportError);
+    });
+  }
 }

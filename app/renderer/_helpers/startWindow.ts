@@ -23,7 +23,8 @@ const { desktopShell } = window;
 Object.assign(processContext, pageContext.processContext);
 moveEndpoints(pageContext.endpoints);
 Object.assign(globalThis, {
-  process: pageContext.process,
+  // Add-ons read the application's paths and version from here.
+  process: Object.assign(processContext, pageContext.process),
   sessionId: pageContext.sessionId,
   localhostRouting: pageContext.localhostRouting,
   graphqlConnectionInfo: pageContext.graphqlConnectionInfo,

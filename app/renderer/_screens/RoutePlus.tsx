@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ComponentType } from "react";
 import { Route, type RouteComponentProps, type RouteProps } from "react-router-dom";
 import { getLogger } from "../../shared/logging.ts";
 import { ErrorBoundaryDialog } from "./ErrorBoundaryDialog.tsx";
@@ -7,7 +7,7 @@ interface RoutePlusProps<Parameters extends RouteParameters<Parameters>, Own ext
   RouteProps,
   "component" | "children"
 > {
-  component?: (props: RouteComponentProps<Parameters> & Own) => ReactNode;
+  component?: ComponentType<RouteComponentProps<Parameters> & Own>;
   /** Additional props for the component, besides those of its route. */
   componentProps?: Own;
 }

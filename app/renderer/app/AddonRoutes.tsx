@@ -1,13 +1,13 @@
-import { Children, useEffect } from "react";
+import { useEffect } from "react";
 import { Redirect, Route, Switch } from "react-router-dom";
-import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
+import { getAddonRoutes } from "../addons/getAddonRoutes.tsx";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
 /** The pages that add-ons add, besides the main page and the preferences. */
 export function AddonRoutes({ routeChildrenProps }: { routeChildrenProps: RouteChildrenProps }) {
   return (
     <Switch>
-      {Children.toArray(HooksRenderer.doContent("routesRoot", { routeChildrenProps }))}
+      {getAddonRoutes("routesRoot", { routeChildrenProps })}
       <Route render={({ location }) => <InvalidRoute path={location.pathname} />} />
     </Switch>
   );

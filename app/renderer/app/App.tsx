@@ -10,7 +10,7 @@ import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { askForMissingConsent } from "../consent/askForConsent.tsx";
 import { MainPage } from "../mainPage/MainPage.tsx";
-import { SettingsPage } from "../mainPage/SettingsPage.tsx";
+import { SettingsPage } from "../preferences/SettingsPage.tsx";
 import { AddonRoutes } from "./AddonRoutes.tsx";
 import { AppStore } from "./AppStore.ts";
 import { installDocumentHandlers } from "./documentHandlers.ts";
@@ -53,7 +53,7 @@ export const App = observer(function App() {
             <Switch>
               <Redirect exact from="/" to="/main" />
               <Route path="/main" render={(route) => <MainPage {...route} {...routeChildrenProps} />} />
-              <Route path="/settings" component={SettingsPage} />
+              <Route path="/settings" render={(route) => <SettingsPage {...route} {...routeChildrenProps} />} />
               <AddonRoutes routeChildrenProps={routeChildrenProps} />
             </Switch>
           </ErrorBoundaryDialog>

@@ -105,7 +105,7 @@ export class AppStore {
     if (!this.selectedSites.includes(siteId)) return;
     this.selectedSites = this.selectedSites.filter((id) => id !== siteId);
     // A deletion may end while the user is setting up the next site.
-    if (orvelHistory.location.pathname.startsWith("/main/create-site")) return;
+    if (/^\/main\/(create|import)-site/.test(orvelHistory.location.pathname)) return;
     if (this.selectedSites.length === 0) orvelHistory.push("/main");
     else this.#showSingleSite();
   };

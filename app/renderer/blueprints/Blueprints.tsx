@@ -1,7 +1,7 @@
 import { createSiteLinks } from "../../shared/analytics/helpLinks.ts";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
-import { Divider } from "../_components/text/Divider.tsx";
 import { AddonContent } from "../_screens/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
 import { PageTitleBar } from "../_screens/PageTitleBar.tsx";
 import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
@@ -13,13 +13,14 @@ export const Blueprints = withBannerContainer(
   function Blueprints() {
     return (
       <>
-        <PageTitleBar title="Blueprints">
+        <PageTitleBar title="Blueprints" hasLine>
           <TextButtonExternal href={createSiteLinks.BLUEPRINTS}>What are Blueprints?</TextButtonExternal>
         </PageTitleBar>
-        <Divider />
         <div className={styles.page}>
           <BlueprintsList />
-          <AddonContent hook="Blueprints_BlueprintsList:after" />
+          <ErrorBoundaryDialog fallback={null}>
+            <AddonContent hook="Blueprints_BlueprintsList:after" />
+          </ErrorBoundaryDialog>
         </div>
       </>
     );

@@ -32,7 +32,7 @@ export function BlueprintsList() {
   };
 
   return (
-    <section className={styles.pane}>
+    <section className={styles.list}>
       <Title size="medium">My Blueprints</Title>
       {isLoadingBlueprints && (
         <EmptyArea border={false}>
@@ -41,12 +41,14 @@ export function BlueprintsList() {
         </EmptyArea>
       )}
       {!isLoadingBlueprints && blueprints.length === 0 && (
-        <EmptyArea border={false} fadeIn>
-          <Layers className={styles.picture} size={72} strokeWidth={4.5} absoluteStrokeWidth aria-hidden />
-          <Title tag="h3" size="extra-large">
-            No saved Blueprints
-          </Title>
-        </EmptyArea>
+        <div className={styles.empty}>
+          <EmptyArea border={false} fadeIn>
+            <Layers className={styles.picture} size={72} strokeWidth={4.5} absoluteStrokeWidth aria-hidden />
+            <Title tag="h3" size="extra-large">
+              No saved Blueprints
+            </Title>
+          </EmptyArea>
+        </div>
       )}
       {blueprints.length > 0 && (
         <div className={styles.cards}>

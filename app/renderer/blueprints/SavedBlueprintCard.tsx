@@ -25,9 +25,11 @@ export function SavedBlueprintCard(props: SavedBlueprintCardProps) {
   };
   return (
     <article className={`${styles.card} ${className}`}>
-      <Text tag="span" bold ellipsis>
-        {name}
-      </Text>
+      <div className={styles.name}>
+        <Text bold ellipsis>
+          {name}
+        </Text>
+      </div>
       <Text size="small" dimmed>
         Created: {created ?? lastModified}
       </Text>
@@ -51,7 +53,7 @@ export function SavedBlueprintCard(props: SavedBlueprintCardProps) {
       {showDropdown && (
         <div className={styles.menu}>
           <ContextMenu
-            label={`Actions for ${name}`}
+            aria-label={`Actions for ${name}`}
             items={[
               { label: "Rename", onClick: () => renameHandler?.(name) },
               { label: "Delete", color: "red", onClick: () => deleteHandler?.(name) },

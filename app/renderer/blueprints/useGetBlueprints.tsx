@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo } from "react";
+import { useCallback, useEffect, useMemo, useRef } from "react";
 import type { Blueprint } from "../../shared/types/Blueprint.ts";
 import { Banner } from "../_components/feedback/Banner.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
@@ -30,14 +30,15 @@ export function useGetBlueprints({ showBannerOnError, checkForBlueprint = "" }: 
     $banner.addBanner({ id: bannerId, component });
   };
 
+  const lastKnown = useRef(none);
   const { value, askAgain: getBlueprints } = useAnswer("blueprints", async () => {
     try {
-      return await ipcAsync("blueprintsService:getBlueprints");
+      lastKnown.current = await ipcAsync("blueprintsService:getBlueprints");
     } catch (error) {
       reportError(error);
       if (showBannerOnError) showBanner("error", "Couldn't get Blueprints. See the Orvel log for more details.");
-      return value ?? none;
     }
+    return lastKnown.current;
   });
   const blueprints = useMemo(
     () => (value ?? none).toSorted((one, other) => one.name.localeCompare(other.name)),

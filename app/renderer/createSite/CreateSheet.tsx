@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from "react";
 import { Close } from "../_components/buttons/Close.tsx";
+import type { IconButtonProps } from "../_components/buttons/IconButton.tsx";
 import { Window } from "../_screens/Window.tsx";
 import { useEscapeToClose } from "../hooks/useEscapeToClose.ts";
 import { useFocusTrap } from "../hooks/useFocusTrap.ts";
@@ -10,12 +11,13 @@ interface CreateSheetProps {
   name: string;
   /** Shown at the lower edge, usually the steps. */
   bar: ReactNode;
+  closeButton?: Partial<IconButtonProps>;
   onClose: () => void;
   children: ReactNode;
 }
 
 /** A sheet above the page, for the steps that create a site. */
-export function CreateSheet({ name, bar, onClose, children }: CreateSheetProps) {
+export function CreateSheet({ name, bar, closeButton, onClose, children }: CreateSheetProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const [focusBefore] = useState(() => document.activeElement);
   useFocusTrap({ ref: sheet, isActive: true, coversPage: true });
@@ -41,9 +43,9 @@ export function CreateSheet({ name, bar, onClose, children }: CreateSheetProps) 
         }}
       >
         <div className={styles.content}>{children}</div>
-        <div className={styles.bar}>{bar}</div>
+        {bar && <div className={styles.bar}>{bar}</div>}
         <div className={styles.close}>
-          <Close aria-label={`Close ’${name}’`} onClick={onClose} />
+          <Close aria-label={`Close ’${name}’`} {...closeButton} onClick={onClose} />
         </div>
       </div>
     </Window>

@@ -27,6 +27,8 @@ interface NewSiteEnvironmentProps {
   onContinue: () => void;
   onGoBack: () => void;
   continueButtonText?: string;
+  /** While the site is being created. The user can't ask for it again. */
+  isSubmitting?: boolean;
 }
 
 const views = { preferred: { label: "Preferred" }, custom: { label: "Custom" } };
@@ -110,6 +112,7 @@ const EnvironmentStep = observer(function EnvironmentStep(
               ref={continueButton}
               size="large"
               disabled={preventContinue || needsConnection || (isCustom && !isComplete)}
+              busy={props.isSubmitting}
               onClick={() => void proceed().catch(reportError)}
             >
               {continueButtonText}

@@ -14,6 +14,7 @@ import { pageContext } from "../_helpers/pageContext.ts";
 import { AddonContent } from "../_screens/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
 import { CreateStep } from "./CreateStep.tsx";
+import styles from "./NewSiteSite.module.css";
 import { SitePlaceFields } from "./SitePlaceFields.tsx";
 
 type SitePlace = Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath">;
@@ -35,6 +36,8 @@ interface NewSiteSiteProps {
   continueButtonText?: string;
   /** Makes the name the main field, without a label. */
   bigSiteNameInput?: boolean;
+  /** While the site is being created. The user can't ask for it again. */
+  isSubmitting?: boolean;
 }
 
 /** Asks for the name, the domain and the folder of a site that is made from something else. */
@@ -78,6 +81,7 @@ export function NewSiteSite(props: NewSiteSiteProps) {
             {...getElTrackAttrs("NewSiteContinue2")}
             size="large"
             disabled={!place.siteName || !place.siteDomain || !place.sitePath}
+            busy={props.isSubmitting}
             onClick={onContinue}
           >
             {continueButtonText}
@@ -100,16 +104,18 @@ export function NewSiteSite(props: NewSiteSiteProps) {
         </div>
       )}
       {navigation}
-      {hasSource && <Title size="medium">{isFromBackup ? "New site information" : "Site information"}</Title>}
-      <BasicInput
-        {...getElTrackAttrs("NewSiteName")}
-        label="Orvel site name"
-        hideLabel={bigSiteNameInput}
-        size={bigSiteNameInput ? "big" : "large"}
-        autofocus={bigSiteNameInput}
-        value={place.siteName}
-        onChange={(event) => changeName(event.target.value)}
-      />
+      <div className={styles.information}>
+        {hasSource && <Title size="medium">{isFromBackup ? "New site information" : "Site information"}</Title>}
+        <BasicInput
+          {...getElTrackAttrs("NewSiteName")}
+          label="Orvel site name"
+          hideLabel={bigSiteNameInput}
+          size={bigSiteNameInput ? "big" : "large"}
+          autofocus
+          value={place.siteName}
+          onChange={(event) => changeName(event.target.value)}
+        />
+      </div>
       <SitePlaceFields siteDomain={place.siteDomain} sitePath={place.sitePath} onChange={change} />
     </CreateStep>
   );

@@ -7,6 +7,7 @@ import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.ts
 import { Popup } from "../_components/feedback/Popup.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Icon } from "../_components/Icon.tsx";
+import { Avatar } from "../_components/icons/Avatar.tsx";
 import { Divider } from "../_components/text/Divider.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
@@ -27,12 +28,6 @@ interface LoginTabProps {
   onClickAccount: () => void;
   refreshHubAuth: () => void;
   className?: string;
-}
-
-/** The same initials always get the same colour. */
-function chooseAvatarColor(initials = ""): "yellow" | "pink" | "purple" {
-  const sum = (initials.charCodeAt(0) || 0) + (initials.charCodeAt(1) || 0);
-  return (["yellow", "pink", "purple"] as const)[sum % 3]!;
 }
 
 /** A menu with the user's account and the preferences. */
@@ -94,13 +89,7 @@ export function LoginTab(props: LoginTabProps) {
             aria-label={tooltip}
             onClick={props.refreshHubAuth}
           >
-            {showLoginButton ? (
-              <Icon of={User} size={20} />
-            ) : (
-              <span className={styles.avatar} data-color={chooseAvatarColor(initials)}>
-                {avatarUrl ? <img src={avatarUrl} alt="" /> : initials}
-              </span>
-            )}
+            {showLoginButton ? <Icon of={User} size={20} /> : <Avatar initials={initials} url={avatarUrl} />}
           </button>
         </Popup>
       </span>

@@ -1,14 +1,5 @@
 import { ApolloProvider } from "@apollo/client/react";
-import {
-  CircleQuestionMark,
-  CloudDownload,
-  CloudUpload,
-  FileArchive,
-  FolderOutput,
-  Layers,
-  LifeBuoy,
-  Puzzle,
-} from "lucide-react";
+import { CircleQuestionMark, CloudDownload, CloudUpload, FileArchive } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -22,13 +13,18 @@ import { orvelClient } from "../graphql/orvelClient.ts";
 import { MainDragDrop } from "./MainDragDrop.tsx";
 import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
-import { ProductDrawer } from "./ProductDrawer.tsx";
 import { SelectSite } from "./SelectSite.tsx";
+import { Blueprints } from "../blueprints/Blueprints.tsx";
 import { CreateSite } from "../createSite/CreateSite.tsx";
+import { ExportSite } from "../exportSite/ExportSite.tsx";
+import { Marketplace } from "../marketplace/Marketplace.tsx";
+import { ImportSitePage } from "../importSite/ImportSitePage.tsx";
+import { ProductDrawer } from "../productDrawer/ProductDrawer.tsx";
 import { SiteInfo } from "../sitePage/SiteInfo.tsx";
 import { fillCache } from "../sitesSidebar/fillCache.ts";
 import { SitesInCache } from "../sitesSidebar/SitesInCache.tsx";
 import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
+import { Support } from "../support/Support.tsx";
 
 fillCache();
 
@@ -38,12 +34,6 @@ const FADE_IN_MS = 500;
 /** Screens that come with later versions, by path. */
 const laterScreens = {
   "/main/connect": { icon: CloudUpload, title: "Connect" },
-  "/main/marketplace": { icon: Puzzle, title: "Add-ons" },
-  "/main/blueprints": { icon: Layers, title: "Blueprints" },
-  "/main/support": { icon: LifeBuoy, title: "Support" },
-  "/main/export-site/:siteID": { icon: FolderOutput, title: "Export site" },
-  "/main/import-site-analyze": { icon: FileArchive, title: "Import site" },
-  "/main/import-site": { icon: FileArchive, title: "Import site" },
   "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
   "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
 };
@@ -69,7 +59,8 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
 
   const { pathname } = location;
   const hasSidebar =
-    Object.keys(sites).length > 0 && (/^\/main\/?$/.test(pathname) || /site-info|export-site|create-site/.test(pathname));
+    Object.keys(sites).length > 0 &&
+    (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
       <ApolloProvider client={orvelClient}>
@@ -80,8 +71,8 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
           isDrawerOpen={isDrawerOpen}
           onToggleDrawer={() => setIsDrawerOpen(!isDrawerOpen)}
         />
-        <ProductDrawer isOpen={isDrawerOpen} onClose={() => setIsDrawerOpen(false)} />
         <div className={styles.sheet}>
+          <ProductDrawer isOpen={isDrawerOpen} onClose={() => setIsDrawerOpen(false)} />
           {hasSidebar && (
             <SitesSidebar
               selectedSites={selectedSites}
@@ -100,6 +91,11 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
               componentProps={{ sites, siteStatuses, selectedSites, selectSite }}
             />
             <RoutePlus path="/main/create-site" component={CreateSite} componentProps={{ selectedSites }} />
+            <RoutePlus path="/main/export-site/:siteID" component={ExportSite} componentProps={{ sites }} />
+            <RoutePlus path={["/main/import-site-analyze", "/main/import-site"]} component={ImportSitePage} />
+            <RoutePlus path="/main/blueprints" component={Blueprints} />
+            <RoutePlus path="/main/support" component={Support} />
+            <RoutePlus path="/main/marketplace" component={Marketplace} />
             {Object.entries(laterScreens).map(([path, screen]) => (
               <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
             ))}

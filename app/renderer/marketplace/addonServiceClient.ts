@@ -1,9 +1,21 @@
 import { ApolloClient, HttpLink, InMemoryCache } from "@apollo/client";
 import { endpoints } from "../../shared/constants/endpoints.ts";
 
+/** A catalogue that takes longer won't answer at all, and then users can at least try again. */
+const TIMEOUT_MS = 30_000;
+
 /** The client for the online catalogue of add-ons. Queries in components never use cached answers. */
 export const addonServiceClient = new ApolloClient({
-  link: new HttpLink({ uri: () => endpoints.addonsCatalogue }),
+  link: new HttpLink({ uri: () => endpoints.addonsCatalogue, fetch: fetchInTime }),
   cache: new InMemoryCache(),
   defaultOptions: { watchQuery: { fetchPolicy: "no-cache" } },
 });
+
+async function fetchInTime(address: RequestInfo | URL, options: RequestInit = {}): Promise<Response> {
+  const timeout = AbortSignal.timeout(TIMEOUT_MS);
+  try {
+    return await fetch(address, { ...options, signal: AbortSignal.any([timeout, options.signal ?? []].flat()) });
+  } catch (error) {
+    throw timeout.aborted ? new Error("The catalogue doesn’t answer.") : error;
+  }
+}

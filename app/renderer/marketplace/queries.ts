@@ -1,15 +1,14 @@
 import { gql, type TypedDocumentNode } from "@apollo/client";
+import type { CatalogueAddon, CatalogueRelease } from "../../shared/types/CatalogueAddon.ts";
 
-interface AddonRelease {
-  version: string;
-  /** The range of application versions that this release works with. */
-  orvelRequirement: string;
-  downloadUrl: string;
-}
+// The slug comes from an address, so it is always a variable and never part of the query text.
+
+/** What is needed to install the latest release. */
+export type LatestRelease = Pick<CatalogueRelease, "version" | "orvelRequirement" | "downloadUrl">;
 
 /** All add-ons with their latest release. */
 export const ADDONS_QUERY: TypedDocumentNode<{
-  addons: { slug: string; npmPackageName: string; releases: AddonRelease[] }[];
+  addons: (Pick<CatalogueAddon, "slug" | "npmPackageName"> & { releases: LatestRelease[] })[];
 }> = gql`
   {
     addons {
@@ -19,6 +18,105 @@ export const ADDONS_QUERY: TypedDocumentNode<{
         version
         orvelRequirement
         downloadUrl
+      }
+    }
+  }
+`;
+
+export type LibraryAddon = Pick<
+  CatalogueAddon,
+  "color" | "excerpt" | "slug" | "name" | "verified" | "avatar" | "type"
+> & { developer: Pick<NonNullable<CatalogueAddon["developer"]>, "name"> | null };
+
+/** All add-ons as the library shows them. */
+export const ADDONS_COMMUNITY_QUERY: TypedDocumentNode<{ addons: LibraryAddon[] }> = gql`
+  {
+    addons {
+      color
+      excerpt
+      slug
+      name
+      verified
+      avatar {
+        original
+      }
+      developer {
+        name
+      }
+      type {
+        name
+      }
+    }
+  }
+`;
+
+/** The release notes of one add-on. */
+export const ADDONS_BY_SLUG_QUERY: TypedDocumentNode<
+  { addon: { releases: Pick<CatalogueRelease, "changelog" | "date" | "id" | "version">[] } | null },
+  { slug: string }
+> = gql`
+  query ($slug: String!) {
+    addon(slug: $slug) {
+      releases {
+        changelog
+        date
+        id
+        version
+      }
+    }
+  }
+`;
+
+export type AddonPageRecord = Omit<CatalogueAddon, "slug" | "releases"> & {
+  releases: (LatestRelease & Pick<CatalogueRelease, "testedUpTo">)[];
+};
+
+/** One add-on with its latest release, for its page. Null if the catalogue doesn't know it. */
+export const MARKETPLACE_PAGE_ADDON_BY_SLUG_QUERY: TypedDocumentNode<
+  { addon: AddonPageRecord | null },
+  { slug: string }
+> = gql`
+  query ($slug: String!) {
+    addon(slug: $slug) {
+      color
+      excerpt
+      name
+      npmPackageName
+      verified
+      avatar {
+        original
+      }
+      categories {
+        name
+      }
+      collaborators {
+        name
+        avatar {
+          original
+        }
+      }
+      details {
+        homepage
+        license
+        support
+        repository
+        overview
+      }
+      developer {
+        addonsCount
+        name
+        avatar {
+          original
+        }
+      }
+      type {
+        name
+      }
+      releases(limit: 1) {
+        testedUpTo
+        version
+        downloadUrl
+        orvelRequirement
       }
     }
   }

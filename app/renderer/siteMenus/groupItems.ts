@@ -12,16 +12,19 @@ export function readSiteGroups(): SiteGroup[] {
 }
 
 /** Creates an item for each group that the sites can move to, and one for a new group. */
-export function createGroupItems(
-  siteIds: readonly string[],
-  onChoose: (group: SiteGroup) => void = (group) => void moveSitesToGroup(siteIds, group),
-): SiteMenuItem[] {
-  const items = readSiteGroups().map((group): SiteMenuItem => ({
-    type: "checkbox",
-    label: group.name,
-    checked: siteIds.every((siteId) => group.siteIds.includes(siteId)),
-    click: () => onChoose(group),
-  }));
+export function createGroupItems(siteIds: readonly string[]): SiteMenuItem[] {
+  const items = readSiteGroups().map((group): SiteMenuItem => {
+    const checked = siteIds.every((siteId) => group.siteIds.includes(siteId));
+    return {
+      type: "checkbox",
+      label: group.name,
+      checked,
+      click: () => {
+        const isAlreadyThere = checked && siteIds.length === 1;
+        if (!isAlreadyThere) void moveSitesToGroup(siteIds, group);
+      },
+    };
+  });
   return [...items, { type: "separator" }, { label: "Create new group", click: () => triggerCreateSiteGroup(siteIds) }];
 }
 

@@ -55,15 +55,15 @@ export async function askForNewName({ id, name, domain }: MenuSite): Promise<voi
   await orvelClient.mutate({ mutation: RenameSiteDocument, variables: { id, name: newName } });
 }
 
-export async function askToDelete({ id, name }: MenuSite): Promise<void> {
+export async function askToDelete(site: MenuSite): Promise<void> {
   const trashFiles = await confirm({
-    title: `Are you sure you want to delete ${name}?`,
+    title: `Are you sure you want to delete ${site.name}?`,
     checkboxLabel: `Move site files to ${process.platform === "win32" ? "recycling bin" : "trash"}`,
     buttonText: "Delete site",
     buttonClass: "__Red",
     buttonIntent: "destructive",
     buttonTextTrackKey: "SiteDelete",
   });
-  $root.$sites.getSiteStoreBySiteId(id)?.removeConnectData(false);
-  sendIPCEvent("deleteSite", { site: { id }, trashFiles: trashFiles === true });
+  $root.$sites.getSiteStoreBySiteId(site.id)?.removeConnectData(false);
+  sendIPCEvent("deleteSite", { site, trashFiles: trashFiles === true });
 }

@@ -6,6 +6,7 @@ import { handleStartSite } from "../_actions/handleStartSite.ts";
 import { handleStopSite } from "../_actions/handleStopSite.ts";
 import { openSite, openSiteAdmin } from "../_actions/openSite.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { invokeSaveBlueprintModal } from "../_modals/invokeSaveBlueprintModal.tsx";
 import { useSiteGroupsQuery } from "../graphql/operations.ts";
 import { triggerCreateSiteGroup } from "../sitesSidebar/triggerCreateSiteGroup.ts";
 import { createGroupItems, readSiteGroups } from "./groupItems.ts";
@@ -50,6 +51,7 @@ export function createSingleSiteMenu({ site, siteStatus }: SingleSiteMenuOptions
     { type: "separator" },
     { label: "Clone site", enabled: isReady, click: run(() => askToClone(site)) },
     { label: "Export", enabled: isRunning, click: () => sendIPCEvent("goToRoute", `/main/export-site/${id}`) },
+    { label: "Save as Blueprint", enabled: isRunning, click: () => invokeSaveBlueprintModal(id) },
     { type: "separator" },
     createMoveItem(id),
     { type: "separator" },

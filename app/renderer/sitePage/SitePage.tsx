@@ -1,14 +1,13 @@
 import { observer } from "mobx-react-lite";
-import { Children } from "react";
 import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { ANALYTICS_LOCATION } from "../../shared/analytics/analyticsLocation.ts";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { openSite, openSiteAdmin } from "../_actions/openSite.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TabNav } from "../_components/navigation/TabNav.tsx";
 import { AddonContent } from "../_screens/AddonContent.tsx";
+import { getAddonRoutes } from "../addons/getAddonRoutes.tsx";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
 import { RoutePlus } from "../_screens/RoutePlus.tsx";
 import { SiteMessageOverlay } from "../_screens/SiteMessageOverlay.tsx";
@@ -108,7 +107,7 @@ export const SitePage = observer(function SitePage({ site, match, location, site
 function AddonTabs({ routeChildrenProps, host }: { routeChildrenProps: SiteRouteChildrenProps; host: string }) {
   return (
     <Switch>
-      {Children.toArray(HooksRenderer.doContent("routes[site-info]", { routeChildrenProps }))}
+      {getAddonRoutes("routes[site-info]", { routeChildrenProps })}
       <Route>
         <SiteInfoOverview {...routeChildrenProps} host={host} />
       </Route>

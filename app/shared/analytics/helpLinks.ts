@@ -16,7 +16,7 @@ export const defaultImportHelpDocLink = {
 
 /** Pages that help to choose how to create a site. */
 export const createSiteLinks = {
-  BLUEPRINTS: `${endpoints.website}/help-docs/orvel-features/blueprints/`,
+  BLUEPRINTS: `${endpoints.website}/help-docs/orvel-features/how-to-use-blueprints/`,
   IMPORT: defaultImportHelpDocLink.url,
   WP_FERROW: `${endpoints.website}/wp-ferrow/`,
 };

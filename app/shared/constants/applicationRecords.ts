@@ -27,6 +27,7 @@ const records = [
   "profiles-teams",
   "profiles-user",
   "router-launchd-loaded-sites",
+  "running-addon",
   "site-groups",
   "site-services",
   "site-statuses",

@@ -5,12 +5,15 @@ export const endpoints = {
   makerWebsite: "https://gettarnwell.example",
   downloads: "https://downloads.orvel.example",
   staticFiles: "https://static.gettarnwell.example",
+  community: "https://community.orvel.example",
   shortLinks: "https://go.orvel.example",
   /** Contains the sender's key and the number of the project. */
   errorReports: "https://9b0e4c7a2f61d835ae07c94b1d2f6a38@errors.gettarnwell.example/1",
   usageEvents: "https://usage.gettarnwell.example/events",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
   hub: "https://hub.gettarnwell.example",
+  /** Answers with the public IPv4 address of whoever asks. */
+  publicAddress: "https://address.gettarnwell.example",
   wordpressApi: "https://api.wordpress.org",
   wordpressDownloads: "https://downloads.wordpress.org",
 };

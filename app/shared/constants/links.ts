@@ -12,6 +12,9 @@ export const ORVELWP_LINKS = {
     const visit = { utm_source: "in-app", utm_medium: "orvel", utm_campaign: "legal", utm_content: "about" };
     return `${endpoints.makerWebsite}/legal?${new URLSearchParams(visit)}`;
   },
+  get PRIVACY_POLICY() {
+    return `${endpoints.makerWebsite}/privacy-policy`;
+  },
   get ROUTER_MODE() {
     return `${endpoints.website}/help-docs/router-mode/`;
   },
@@ -22,8 +25,26 @@ export const ORVELWP_LINKS = {
   get SITE_CERTIFICATE() {
     return `${endpoints.website}/help-docs/managing-site-certificate-on-macos/`;
   },
+  get BUILD_ADDONS() {
+    return `${endpoints.website}/build-addons/`;
+  },
   get XDEBUG() {
     return `${endpoints.website}/help-docs/using-xdebug/`;
+  },
+  get BACKUP_HISTORY() {
+    return `${endpoints.website}/help-docs/orvel-features/cloud-backups/`;
+  },
+  get CLOUD_BACKUPS() {
+    return `${endpoints.website}/help-docs/orvel-features/orvel-cloud-backups/`;
+  },
+  get CONNECT() {
+    return `${endpoints.website}/help-docs/orvel-features/orvel-connect/`;
+  },
+  get VELTRANE_SIGN_UP() {
+    return `${endpoints.shortLinks}/veltrane-sign-up/`;
+  },
+  get TARNWELL_SIGN_UP() {
+    return `${endpoints.shortLinks}/tarnwell-sign-up/`;
   },
   get DIRENV_LEARN_MORE() {
     return `${endpoints.shortLinks}/direnv/`;

@@ -12,7 +12,7 @@ export const defaultOrvelSettings = {
     environment: "tarnwell" as "tarnwell" | "custom",
     adminEmail: "admin@orvel.local",
     siteLanguage: "en_US",
-    get sitesPath() {
+    get sitesPath(): string {
       return isOrvelBeta() ? "~/Orvel Beta Sites/" : "~/Orvel Sites/";
     },
     tld: ".local",
@@ -25,7 +25,7 @@ export const defaultOrvelSettings = {
     },
   },
   "default-apps": {
-    get defaultTerminal() {
+    get defaultTerminal(): string {
       return platform() === "darwin" ? "Terminal" : "cmd";
     },
     defaultBrowser: "Default",

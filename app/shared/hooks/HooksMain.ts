@@ -1,12 +1,15 @@
 import type { RadioBlockOption } from "../../renderer/_components/inputs/RadioBlock.tsx";
 import type { CreateSiteStep } from "../../renderer/_stores/createSite/createSiteDefinitions.tsx";
+import type { PreferencesMenuItem } from "../../renderer/preferences/addonMenuItems.ts";
 import type { MoreMenuItem } from "../../renderer/sitePage/MoreMenu.tsx";
 import type { SiteTool } from "../../renderer/sitePage/tools/SiteInfoTools.tsx";
 import type { ReactNode } from "react";
 import type { MenuItem } from "../../shell/shell.ts";
 import type { Site } from "../models/Site.ts";
+import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { AddonSection } from "../types/AddonSection.ts";
 import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
+import { getRunningAddon, runAddonCode } from "./addonCode.ts";
 
 /** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
 export interface ActionHooks {
@@ -20,6 +23,8 @@ export interface ActionHooks {
   "wordPressInstaller:import:includesWP": [site: unknown];
   importSiteChangeDomain: [site: unknown];
   "CreateSite:Mounted": [];
+  /** The user has set up a site from a Blueprint that an add-on offers. */
+  "FromBlueprintSiteDetails:OnContinue": [settings: NewSiteInfo];
   /** A site's page has read the versions of WordPress. */
   siteInfoGetVersions: [];
   searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
@@ -41,6 +46,8 @@ export interface FilterHooks {
   allowedSiteOverlayStatuses: [statuses: string[]];
   "CreateSite:RadioOptions": [options: Record<string, RadioBlockOption>];
   "CreateSite:Steps": [steps: CreateSiteStep[]];
+  Blueprints_FromBlueprintsContinue: [settings: Partial<NewSiteInfo> | Promise<Partial<NewSiteInfo>>];
+  preferencesMenuItems: [items: PreferencesMenuItem[]];
   modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
   updateCloneSiteMetadata: [site: unknown];
   exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
@@ -55,6 +62,9 @@ export interface Registration {
   callback: (...args: unknown[]) => unknown;
   /** Not used for actions and filters, which run in the order of their registration. */
   priority: number;
+  /** The add-on that has registered this callback, if it did so while it started. */
+  addon?: string | null;
+  hasReturned?: boolean;
 }
 
 /** Registrations by the name of the hook. */
@@ -70,7 +80,17 @@ export function register(
   priority: number,
 ): void {
   const registrations = hooks.get(name) ?? [];
-  hooks.set(name, [...registrations, { callback: callback as Registration["callback"], priority }]);
+  const registration = { callback: callback as Registration["callback"], priority, addon: getRunningAddon() };
+  hooks.set(name, [...registrations, registration]);
+}
+
+/** Only the first call of an add-on's callback is watched, because that costs time and most faults show at once. */
+export function runCallback(registration: Registration, registry: object, args: unknown[]): unknown {
+  const { addon, callback, hasReturned } = registration;
+  if (!addon || hasReturned) return callback.apply(registry, args);
+  const result = runAddonCode(addon, () => callback.apply(registry, args));
+  registration.hasReturned = true;
+  return result;
 }
 
 /** An error in an add-on's callback, to distinguish it from the application's own errors. */
@@ -96,12 +116,14 @@ export class HooksMain {
     const registrations = actions.get(name);
     if (!registrations) return undefined;
     const results: unknown[] = [];
-    for (const { callback } of registrations) {
+    for (const registration of registrations) {
       try {
-        results.push(await callback.apply(this, args));
+        results.push(await runCallback(registration, this, args));
       } catch (error) {
         const stack = error instanceof Error ? error.stack : String(error);
-        throw new HookError(`Error calling "${callback.name}" method in "${name}" hook.\n\n${stack}`, { cause: error });
+        throw new HookError(`Error calling "${registration.callback.name}" method in "${name}" hook.\n\n${stack}`, {
+          cause: error,
+        });
       }
     }
     return results;
@@ -121,7 +143,7 @@ export class HooksMain {
     ...[value, ...args]: FilterHooks[Name]
   ): FilterHooks[Name][0] {
     let current: unknown = value;
-    for (const { callback } of filters.get(name) ?? []) current = callback.apply(this, [current, ...args]);
+    for (const registration of filters.get(name) ?? []) current = runCallback(registration, this, [current, ...args]);
     return current as FilterHooks[Name][0];
   }
 }

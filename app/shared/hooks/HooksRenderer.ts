@@ -1,5 +1,14 @@
 import type { ReactNode } from "react";
-import { actions, filters, HooksMain, register, type Registrations } from "./HooksMain.ts";
+import { getLogger } from "../logging.ts";
+import {
+  actions,
+  filters,
+  HooksMain,
+  register,
+  type Registration,
+  type Registrations,
+  runCallback,
+} from "./HooksMain.ts";
 
 declare global {
   /** All hooks of a window. This is global, because add-ons may bring their own copies of this module. */
@@ -36,11 +45,32 @@ export class HooksRenderer extends HooksMain {
 
   /** Returns what the callbacks for this place want to show, lowest priority number first. */
   static doContent(hook: string, ...args: unknown[]): ReactNode[] {
+    return this.findContent(hook, ...args).map(({ content }) => content);
+  }
+
+  /** Like `doContent`, but also says from which add-on each content comes. */
+  static findContent(hook: string, ...args: unknown[]): { addon: string | null; content: ReactNode }[] {
     const registrations = getContent().get(hook) ?? [];
     return registrations
       .toSorted((one, other) => one.priority - other.priority)
-      .map(({ callback }) => callback.apply(this, args) as ReactNode)
-      .filter(Boolean);
+      .map((registration) => ({
+        addon: registration.addon ?? null,
+        content: this.#createContent(hook, registration, args),
+      }))
+      .filter(({ content }) => Boolean(content));
+  }
+
+  /** Returns null if the callback fails, so that the content of other add-ons still appears. */
+  static #createContent(hook: string, registration: Registration, args: unknown[]): ReactNode {
+    try {
+      return runCallback(registration, this, args) as ReactNode;
+    } catch (error) {
+      getLogger({ class: "HooksRenderer" }).error(`An add-on's content for "${hook}" can't be shown.`, {
+        addon: registration.addon,
+        error,
+      });
+      return null;
+    }
   }
 
   static maybeUpgradeDeprecatedHook(type: keyof typeof deprecatedHooks, hook: string): string {

@@ -1,8 +1,10 @@
+import type { SupportFeed } from "../../main/features/supportPage/SupportFeedsService.ts";
 import type { GraphQLConnectionInfo } from "../globals.ts";
 import type { LogLevel } from "../logging.ts";
 import type { UserInfo } from "../processContext.ts";
 import type { AppState } from "../types/AppState.ts";
 import type { DownloadItem } from "../types/DownloadItem.ts";
+import type { InstalledBrowser } from "../types/InstalledBrowser.ts";
 import type { SiteFolderState } from "../types/SiteFolderState.ts";
 
 /** Events about the application itself: its state, downloads, log and usage. */
@@ -18,6 +20,8 @@ export interface AppEvents {
   handleError: [
     report: { error: unknown; message?: string; dialogTitle: string; dialogMessage: string; info?: unknown },
   ];
+  /** Packs the logs for support into the user's Downloads folder. */
+  "supportService:downloadLogs": [];
   /** Windows write to the application's log. */
   "orvelLogger:log": [level: LogLevel, message: string, meta: Record<string, unknown>];
   /** The user has changed their choice about error reports. */
@@ -37,6 +41,11 @@ export interface AppRequests {
   isFeatureEnabled: (featureName: string) => boolean;
   "downloaderService:getQueue": (queueId: string) => DownloadItem[];
   "browserService:launch": (address: string) => void;
+  "browserService:getBrowsers": () => InstalledBrowser[];
+  /** The page with the notes of the release that the update window offers, as HTML. */
+  "updater:getReleaseNotes": () => string;
+  /** Returns null if the server refuses. The content is not checked. */
+  "supportPage:readFeed": (feed: SupportFeed) => unknown;
   "windowFiles:inspectSiteFolder": (path: string) => SiteFolderState;
   "windowFiles:readCredits": () => string;
 }

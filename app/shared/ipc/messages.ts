@@ -1,5 +1,6 @@
 import type { AppState } from "../types/AppState.ts";
 import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
+import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
@@ -9,7 +10,7 @@ import type { WindowEvents } from "./windowMessages.ts";
 // `unknown`.
 
 /** Events, which have no answer, with their arguments. */
-export interface IpcEvents extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents {}
+export interface IpcEvents extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
 export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests {}

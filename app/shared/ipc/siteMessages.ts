@@ -5,7 +5,9 @@ import type { AddSiteRequest } from "../types/AddSiteRequest.ts";
 import type { AvailableServices } from "../types/AvailableService.ts";
 import type { Blueprint } from "../types/Blueprint.ts";
 import type { DatabaseDefinitions } from "../types/DatabaseDefinitions.ts";
-import type { ImportSiteSettings } from "../types/ImportSiteSettings.ts";
+import type { ImportAnalysis } from "../types/ImportAnalysis.ts";
+import type { ImportManifest } from "../types/ImportManifest.ts";
+import type { ImportData, ImportSiteSettings } from "../types/ImportSiteSettings.ts";
 import type { ServiceDownload } from "../types/ServiceDownload.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
 import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
@@ -34,6 +36,8 @@ export interface SiteNews {
   siteCertTrusted: [site: unknown, isTrusted: boolean];
   showSiteBanner: [banner: SiteBanner];
   clearSiteBanner: [banner: Pick<SiteBanner, "siteID" | "id">];
+  /** The database of a pulled site is there. */
+  "importSite:done": [];
   /** Removes the banners with the results of earlier pushes and pulls. */
   clearConnectBanners: [siteId: string];
   sitePulled: [site: unknown];
@@ -146,6 +150,10 @@ export interface SiteRequests {
   /** If the new name is taken or empty, the user has been told before this fails. */
   "blueprintsService:renameBlueprint": (names: { newName: string; oldName: string }) => void;
   "blueprintsService:deleteBlueprint": (name: string) => void;
+  /** Finds out what kind of archive a file is. A file that can't be imported is an answer too, not a failure. */
+  "import:analyze": (request: { archive: string }) => ImportAnalysis;
+  /** Reads what an archive says about its site, before it is imported. */
+  importGetManifest: (archivePath: string, importData: ImportData) => ImportManifest;
   /** Writes the page `orvel-phpinfo.php` into the site. */
   "phpInfo:write": (site: Partial<SiteJSON>) => void;
 }

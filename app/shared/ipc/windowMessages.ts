@@ -1,3 +1,4 @@
+import type { Progress } from "../helpers/withProgress.ts";
 import type { AlertRequest } from "../types/AlertRequest.ts";
 import type { ToastRequest } from "../types/ToastRequest.ts";
 
@@ -18,4 +19,15 @@ export interface WindowEvents {
   "main-window-ready": [];
   getAttention: [];
   "systemTray:sync": [];
+  /** Whether the user accepts the terms of service. */
+  "user-consent": [isAccepted: boolean];
+  /** From here on, messages between the update window and the main process. */
+  "start-update": [];
+  "cancel-update": [];
+  "update-quit-and-install": [];
+  "updater-window-resize": [bounds: { height: number }];
+  "move-updater-window-to-top": [];
+  "set-updater-window-always-on-top": [isOnTop: boolean];
+  "updater-config": [config: { forceUpgrade: boolean }];
+  "update-progress": [step: Progress | "processing" | "ready-to-relaunch" | "failed"];
 }

@@ -161,8 +161,13 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#page?.end("reload");
   }
 
-  openDevTools(): void {
-    this.#surface?.openDevTools();
+  restart(): void {
+    if (this.#surface) this.#surface.restart();
+    else this.reload();
+  }
+
+  openDevTools(at?: { x: number; y: number }): void {
+    this.#surface?.openDevTools(at);
   }
 
   close(): void {

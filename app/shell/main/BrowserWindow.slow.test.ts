@@ -107,6 +107,24 @@ test("a window is asked before its user closes it, and keeps its page when it st
   await waitForEvents(application, ["ready-to-show", "close", "close", "close", "closed"]);
 });
 
+test("a page that has stopped answering can be loaded again", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  await openWindow(application);
+  const page = await findPage(userDataPath);
+  page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => undefined);
+  await application.run((_shell, kept) => {
+    kept.window.on("loaded", () => kept.events.push("loaded"));
+    // The loop begins a moment later.
+    setTimeout(() => kept.window.restart(), 1000);
+  });
+  await waitForEvents(application, ["ready-to-show", "loaded"]);
+});
+
 test("a window closes also when its place can't be kept", async () => {
   const userDataPath = createTemporaryFolder();
   mkdirSync(join(userDataPath, "window-bounds.json"));
@@ -145,6 +163,34 @@ test("a window tells the paths of chosen files, and stands where it stood", asyn
   await openWindow(next);
   const nextPage = await findPage(userDataPath);
   expect(await nextPage.evaluate(() => [screenX, screenY, outerWidth, outerHeight])).toEqual([30, 40, 640, 500]);
+});
+
+test("the developer tools open with the element that the user wants to inspect", async () => {
+  const userDataPath = createTemporaryFolder();
+  const application = await start(userDataPath);
+  await openWindow(application);
+  const page = await findPage(userDataPath);
+  const { x, y } = (await page.getByRole("heading").boundingBox())!;
+  await application.run((_shell, kept, at) => kept.window.openDevTools(at), { x: x + 5, y: y + 5 });
+
+  const protocol = await page.context().browser()!.newBrowserCDPSession();
+  const findTools = async () => {
+    const { targetInfos } = await protocol.send("Target.getTargets");
+    return targetInfos.find(({ url }) => url.startsWith("devtools:"))?.targetId;
+  };
+  const targetId = await vi.waitUntil(findTools, { timeout: 10_000 });
+  const { sessionId } = await protocol.send("Target.attachToTarget", { targetId });
+  const expression = `Promise.all([import("./ui/legacy/legacy.js"), import("./core/sdk/sdk.js")])
+    .then(([ui, sdk]) => ui.Context.Context.instance().flavor(sdk.DOMModel.DOMNode)?.nodeName())`;
+  const params = { expression, awaitPromise: true, returnByValue: true };
+  const answers: string[] = [];
+  protocol.on("Target.receivedMessageFromTarget", ({ message }) => answers.push(message));
+  const findSelected = async () => {
+    const message = JSON.stringify({ id: 1, method: "Runtime.evaluate", params });
+    await protocol.send("Target.sendMessageToTarget", { sessionId, message });
+    return answers.at(-1);
+  };
+  await expect.poll(findSelected, { timeout: 10_000 }).toContain('"value":"H1"');
 });
 
 test("an application whose browser is gone goes on, tells where its window is, and opens it again", async () => {

@@ -1,5 +1,6 @@
 import type { Browser, BrowserEvent } from "./Browser.ts";
 import { rethrowAsync } from "./failures.ts";
+import { selectInDevTools } from "./selectInDevTools.ts";
 import { fitToScreens, type Bounds, type Placement, type Screen } from "./placement.ts";
 
 export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
@@ -74,8 +75,17 @@ export class BrowserWindow {
     this.#tell("Page.bringToFront");
   }
 
-  openDevTools(): void {
-    this.#browser.command("Target.openDevTools", { targetId: this.#targetId }).catch(() => undefined);
+  /** With a place in the page, the element there is selected. Not every browser can do that. */
+  openDevTools(at?: { x: number; y: number }): void {
+    this.#browser
+      .command<{ targetId: string }>("Target.openDevTools", { targetId: this.#targetId })
+      .then(({ targetId }) => at && selectInDevTools(this.#browser, targetId, at))
+      .catch(() => undefined);
+  }
+
+  /** Ends the page's process, even if the page hangs, and loads the page again. */
+  restart(): void {
+    this.#tell("Page.crash");
   }
 
   async getFilePath(expression: string): Promise<string> {
@@ -121,6 +131,9 @@ export class BrowserWindow {
         break;
       case "Page.javascriptDialogOpening":
         if (params.type === "beforeunload") this.#answerClosing().catch(rethrowAsync);
+        break;
+      case "Inspector.targetCrashed":
+        this.#tell("Page.reload");
         break;
       case "Target.targetDestroyed":
         this.#browser.unlisten(this.#targetId);

@@ -14,13 +14,16 @@ export class Desktop implements ShellDesktop {
     this.#shellLog = shellLog;
   }
 
-  async openExternal(url: string): Promise<void> {
+  async openExternal(url: string, program?: string[]): Promise<void> {
     const { protocol, href, search } = new URL(url);
     if (protocol !== "http:" && protocol !== "https:")
       throw new Error(`Only web addresses are opened, not ${protocol}`);
     // Keys are in the query. Only on Linux can we tell other users' programs from our own.
     const isHidden = process.platform === "linux" && search !== "";
-    await this.#shellLog.perform("openExternal", [url], async () => open(isHidden ? await hideAddress(href) : href));
+    await this.#shellLog.perform("openExternal", program ? [url, program] : [url], async () => {
+      const target = isHidden ? await hideAddress(href) : href;
+      await (program ? openWith(program, target) : open(target));
+    });
   }
 
   async openPath(path: string): Promise<void> {
@@ -51,6 +54,18 @@ async function open(target: string): Promise<void> {
       env: { TARGET: target },
     });
   } else await runProgram("xdg-open", [target], { mayStay: true });
+}
+
+/** `program` is its path or name, followed by its arguments. On macOS, it is an application. */
+async function openWith([program = "", ...args]: string[], address: string): Promise<void> {
+  if (process.platform === "darwin") await runProgram("open", ["-a", program, address]);
+  else if (process.platform === "win32") {
+    // Unlike Node, this also finds browsers that are registered only by their name.
+    const script = "Start-Process -FilePath $env:PROGRAM -ArgumentList $env:TARGET";
+    await runProgram("powershell", ["-NoProfile", "-Command", script], {
+      env: { PROGRAM: program, TARGET: [...args, address].join(" ") },
+    });
+  } else await runProgram(program, [...args, address], { mayStay: true });
 }
 
 async function showInFolder(path: string): Promise<void> {

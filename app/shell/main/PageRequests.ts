@@ -41,7 +41,7 @@ export class PageRequests {
     const { menus, dialogs, desktop, notifier, theme, copyText, quit } = collaborators;
     this.#calls = {
       clickMenu: (_window, id) => menus.clickApplicationMenu(id),
-      inspect: (window) => window.openDevTools(),
+      inspect: (window, x, y) => window.openDevTools({ x, y }),
       listFolder: (window, path, withHidden) => {
         requireFileDialog(window);
         return listFolder(path, withHidden);

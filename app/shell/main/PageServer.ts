@@ -38,6 +38,8 @@ const contentTypes: Record<string, string> = {
 export interface PageSource {
   describe(window: AppWindow): Omit<PageDocument, "start"> & { start: Omit<PageDocument["start"], "page"> };
   answerNow(window: AppWindow, page: Page, ask: SyncRequest["ask"]): SyncAnswer;
+  /** Files that are not part of the built pages. Returns null if there is no such file. */
+  readFile(address: string): Promise<Buffer | string | null>;
 }
 
 class Refusal extends Error {
@@ -152,7 +154,7 @@ export class PageServer {
       response.writeHead(303, { ...pageHeaders, ...cookie, Location: `${window.options.page}.html` }).end();
       return;
     }
-    const file = await this.#readPageFile(name);
+    const file = await this.#readFile(name);
     const content = name === `${window.options.page}.html` ? this.#completePage(window, file.toString()) : file;
     const headers = { ...pageHeaders, "Content-Type": contentTypes[extname(name)] ?? "application/octet-stream" };
     response.writeHead(200, headers).end(content);
@@ -218,9 +220,12 @@ export class PageServer {
     return found !== undefined && this.#tickets.delete(found[0]);
   }
 
-  async #readPageFile(name: string): Promise<Buffer> {
+  async #readFile(name: string): Promise<Buffer | string> {
     try {
-      const path = resolve(this.#pagesPath, decodeURIComponent(name));
+      const address = decodeURIComponent(name);
+      const served = await this.#source.readFile(address);
+      if (served !== null) return served;
+      const path = resolve(this.#pagesPath, address);
       if (path.startsWith(this.#pagesPath + sep)) return await readFile(path);
     } catch (error) {
       const isAbsent =

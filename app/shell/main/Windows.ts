@@ -1,5 +1,5 @@
 import type { FromPage } from "../protocol.ts";
-import type { ShellWindow, ShellWindows, WindowOptions } from "../shell.ts";
+import type { ServedFiles, ShellWindow, ShellWindows, WindowOptions } from "../shell.ts";
 import { AppWindow, type WindowKeeper } from "./AppWindow.ts";
 import type { Browser } from "./Browser.ts";
 import { BrowserWindow } from "./BrowserWindow.ts";
@@ -30,6 +30,8 @@ export class Windows implements ShellWindows, WindowKeeper {
   #dialogWindow: AppWindow | null = null;
   #lastId = 0;
   #isClosingAll = false;
+  /** By the folder in their addresses. */
+  readonly #servedFiles = new Map<string, ServedFiles>();
   describe: DescribePage = () => ({ documentClass: "", context: {} });
 
   constructor(collaborators: Collaborators) {
@@ -42,8 +44,38 @@ export class Windows implements ShellWindows, WindowKeeper {
     return window;
   }
 
+  openOutside(url: string, { width, height }: { width: number; height: number }): void {
+    const { browser, areOpenedByAddress } = this.#collaborators;
+    if (areOpenedByAddress) {
+      process.stdout.write(`${JSON.stringify({ window: "outside", address: url })}\n`);
+      return;
+    }
+    browser
+      // The browser reports the address in this form.
+      .openWindow(new URL(url).href)
+      .then((targetId) => browser.command<{ windowId: number }>("Browser.getWindowForTarget", { targetId }))
+      .then(({ windowId }) => browser.command("Browser.setWindowBounds", { windowId, bounds: { width, height } }))
+      .catch((error: Error) => process.stderr.write(`The page can't be shown: ${error.message}\n`));
+  }
+
   describePages(describe: DescribePage): void {
     this.describe = describe;
+  }
+
+  serve(folder: string, files: ServedFiles): void {
+    this.#servedFiles.set(folder, files);
+  }
+
+  /** Returns null if there is no such file among those that `serve` has added. */
+  async readServedFile(address: string): Promise<Buffer | string | null> {
+    const [folder, ...names] = address.split("/");
+    return (await this.#servedFiles.get(folder!)?.read(names.join("/"))) ?? null;
+  }
+
+  listScripts(window: AppWindow): string[] {
+    return [...this.#servedFiles].flatMap(([folder, files]) =>
+      (files.listScripts?.(window) ?? []).map((name) => `${folder}/${name}`),
+    );
   }
 
   all(): AppWindow[] {

@@ -4,20 +4,29 @@ export interface PageDocument {
   title: string;
   documentClass: string;
   backgroundColor: string;
+  /** The addresses of the scripts that run before the page's own. */
+  scripts: string[];
   start: PageStart;
 }
 
 /** Adds what a built page needs to draw itself at once. It comes first, as browsers use the first of two titles. */
-export function completeDocument(html: string, { title, documentClass, backgroundColor, start }: PageDocument): string {
+export function completeDocument(html: string, page: PageDocument): string {
+  const { title, documentClass, backgroundColor, scripts, start } = page;
   const json = JSON.stringify(start).replaceAll("<", "\\u003c");
   const head = [
     `<title>${escapeHtml(title)}</title>`,
     `<style>html { background-color: ${backgroundColor.replace(/[^#\w(),.% -]/g, "")}; }</style>`,
     `<script type="application/json" id="${PAGE_START_ID}">${json}</script>`,
+    ...scripts.map((address) => `<script defer src="${encodeAddress(address)}"></script>`),
   ];
   return html
     .replace(/<html(?=[\s>])/i, () => `<html class="${escapeHtml(documentClass)}"`)
     .replace(/<head(\s[^>]*)?>/i, (tag) => tag + head.join(""));
+}
+
+/** The result has no characters that are special in HTML. */
+function encodeAddress(path: string): string {
+  return path.split("/").map(encodeURIComponent).join("/");
 }
 
 function escapeHtml(text: string): string {

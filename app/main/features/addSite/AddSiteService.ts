@@ -101,7 +101,9 @@ export class AddSiteService {
       await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
         this.#register(site, request);
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
-        await siteProvisioner.startNewSite(site, newPlaces, installer && (() => installer.addFiles(contentOptions)));
+        await siteProvisioner.startNewSite(site, newPlaces, {
+          addContent: installer && (() => installer.addFiles(contentOptions)),
+        });
         phases.done("services");
         await Promise.all([router.restart(), installer && this.#installWordPress(installer)]);
         phases.done("WordPress");

@@ -44,6 +44,11 @@ export class UnfinishedSites {
     }
   }
 
+  /** While a site is unfinished: replaces the list of what may go again. */
+  noteNewPlaces({ id }: Pick<Site, "id">, newPlaces: string[]): void {
+    this.#save({ ...this.#read(), [id]: newPlaces });
+  }
+
   /** Removes the sites of an earlier run, and of their folders what had been added. Never fails. */
   removeLeftovers(): Promise<void> {
     return (this.#removal ??= this.#removeLeftovers());

@@ -250,6 +250,7 @@ export class DeleteSiteService {
       desktopShell.messages.emit(`downloaderQueue.${serviceDownloadsQueue}.cancel`);
     }
     desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
+    desktopShell.messages.emit(`Importer.${siteId}.cancel`);
   }
 
   /** False when the files are still there. The deletion goes on all the same, and people have been told. */

@@ -1,13 +1,19 @@
-import { readFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type Registrations, filters, HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Site } from "../../../shared/models/Site.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { ExportSiteService } from "./ExportSiteService.ts";
 
 let fixture: SiteFixture;
 let service: ExportSiteService;
+let site: Site;
+let place: string;
 let programs: Record<string, string>;
+let dump: () => Promise<void>;
 const stages: string[] = [];
 const notifications: unknown[][] = [];
 let siteMessage: unknown;
@@ -16,16 +22,11 @@ beforeEach(() => {
   fixture = new SiteFixture();
   for (const list of [stages, notifications]) list.length = 0;
   programs = { mysqldump: "/mysqldump" };
-  // Writes its job into the archive, and exits with the code that the filter holds.
-  const workerPath = join(fixture.folder, "worker.mjs");
-  fixture.write({
-    [join(fixture.folder, "home", "notes")]: "",
-    [workerPath]: `import { writeFileSync } from "node:fs";
-      process.once("message", (job) => {
-        writeFileSync(job.outputPath, JSON.stringify(job));
-        process.send({ siteID: job.site.id, siteMessage: "Compressing files" }, () => process.exit(Number(job.filter)));
-      });`,
-  });
+  site = fixture.addSite("shop");
+  fixture.running.add("shop");
+  dump = async () => fixture.write({ [join(site.path, "app/sql/local.sql")]: "CREATE TABLE" });
+  place = join(fixture.folder, "home", "exports");
+  fixture.write({ [join(place, "shop.zip")]: "The last archive" });
   fixture.messages.on("revealInFinderNotification", (_event, ...notification) => notifications.push(notification));
   fixture.messages.on("updateSiteMessage", (_event, _siteId, message) => (siteMessage = message));
   fixture.messages.on("goToRoute", (_event, route: string) => fixture.news.push(route));
@@ -36,47 +37,69 @@ beforeEach(() => {
           void stages.push(`${event} ${stage} ${JSON.stringify(properties)}`),
       },
     },
-    vuzererorServices: { value: { getSiteServiceByRole: () => ({ bin: programs, configPath: "/config" }) } },
+    siteDatabase: { value: { dump: () => dump() } },
+    vuzererorServices: { value: { getSiteServiceByRole: () => ({ bin: programs }) } },
   }) as Services;
-  service = new ExportSiteService(services, workerPath);
+  service = new ExportSiteService(services);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
   fixture.close();
 });
 
-test("a site becomes an archive, and its status is what it was", async () => {
-  const site = fixture.addSite("shop");
-  await service.exportSite({ site, outputPath: "~/My shop", filter: "0" });
-  const outputPath = join(fixture.folder, "home", "My shop.zip");
-  expect(JSON.parse(readFileSync(outputPath, "utf8"))).toEqual({
-    filter: "0",
-    site: site.toJSON(),
-    outputPath,
-    mysqlDumpPath: "/mysqldump",
-    dbConfigPath: "/config",
-  });
-  expect(fixture.news).toEqual(["/main/site-info/shop", "shop exporting", "shop halted"]);
+const listArchive = (path: string) =>
+  execFileSync("unzip", ["-Z1", path], { encoding: "utf8" }).trim().split("\n").toSorted();
+
+test("a site becomes an archive, with its database as it is now, and its status is what it was", async () => {
+  fixture.write({ [join(site.path, "index.php")]: "", [join(site.path, "old.zip")]: "" });
+  await service.exportSite({ site, outputPath: "~/exports/shop", filter: "*.zip" });
+  const path = join(place, "shop.zip");
+  expect(listArchive(path)).toEqual(["app/", "app/sql/", "app/sql/local.sql", "index.php", "orvel-site.json"]);
+  expect(fixture.news).toEqual(["/main/site-info/shop", "shop exporting", "shop running"]);
   expect(siteMessage).toBeNull();
-  expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", outputPath, true]]);
+  expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", path, true]]);
   expect(stages).toEqual([
-    'v2_site_export start {"exclusionPattern":"0"}',
-    'v2_site_export success {"exclusionPattern":"0"}',
+    'v2_site_export start {"exclusionPattern":"*.zip"}',
+    'v2_site_export success {"exclusionPattern":"*.zip"}',
   ]);
 });
 
+test("add-ons choose files too", async () => {
+  const addonDir = join(fixture.folder, "addon");
+  const main = join(addonDir, "main.cjs");
+  const addon = { name: "picky", productName: "Picky", version: "1.0.0", addonDir, main };
+  fixture.write({
+    [join(addonDir, "package.json")]: JSON.stringify({ ...addon, main: "main.cjs" }),
+    [main]: `module.exports = ({ hooks }) =>
+      hooks.addFilter("exportSiteFileFilter", (isIncluded, file, path) => isIncluded && path !== "/secret.txt");`,
+    [join(site.path, "secret.txt")]: "",
+  });
+  fixture.services.appState.setState({ enabledAddons: { picky: true }, loadedAddons: [addon] }, false);
+  const earlier: Registrations = new Map(filters);
+  HooksMain.addFilter("exportSiteFileFilter", (isIncluded) => isIncluded);
+  await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "" });
+  filters.clear();
+  for (const [name, registrations] of earlier) filters.set(name, registrations);
+  expect(listArchive(join(place, "shop.zip"))).toEqual(["app/", "app/sql/", "app/sql/local.sql", "orvel-site.json"]);
+});
+
 test.each([
-  ["its worker fails", () => {}, { filter: "1" }],
-  ["no worker can be started", () => vi.stubEnv("TMPDIR", "/gone"), {}],
-  ["its database can't be dumped", () => (programs = {}), {}],
-  ["the archive has no place", () => {}, { outputPath: "shop.zip" }],
-  ["it has gone", () => fixture.services.siteData.deleteSite("shop"), {}],
-])("the user learns that a site was not exported when %s", async (_case, prepare, more) => {
-  const site = fixture.addSite("shop");
+  ["its files are gone", () => rmSync(site.path, { recursive: true }), {}, "no such file or directory"],
+  ["no worker can be started", () => vi.stubEnv("TMPDIR", "/gone"), {}, "could not be started"],
+  ["its database has no dump program", () => (programs = {}), {}, "Could not find mysqldump executable"],
+  ["its database can't be dumped", () => (dump = () => Promise.reject(new Error("Out of tea"))), {}, "Out of tea"],
+  ["the archive has no place", () => {}, { outputPath: "shop.zip" }, "can't be written"],
+  ["it has gone", () => fixture.services.siteData.deleteSite("shop"), {}, "no site with the id"],
+])("when %s, the user learns it, and the last archive stays", async (_case, prepare, more, reason) => {
+  dump = async () => {};
   prepare();
-  await service.exportSite({ site, outputPath: join(fixture.folder, "shop.zip"), filter: "0", ...more });
-  const message = "There was an error exporting shop.\n\nPlease check orvel-vuzereror.log for more information.";
-  expect(fixture.errors).toEqual([`Error! ${message}`]);
+  await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "", ...more });
+  expect(fixture.errors).toEqual([
+    expect.stringMatching(/^Error! There was an error exporting shop\.\n\n.*\n\nPlease check orvel-vuzereror\.log for/),
+  ]);
+  expect(fixture.errors[0]).toContain(reason);
+  expect(readdirSync(place)).toEqual(["shop.zip"]);
+  expect(readFileSync(join(place, "shop.zip"), "utf8")).toBe("The last archive");
   expect(fixture.news.at(-1)).toBe("/main/site-info/shop");
   expect(fixture.news.findLast((news) => news.startsWith("shop"))).not.toBe("shop exporting");
   expect([siteMessage ?? null, notifications, stages.at(-1)]).toEqual([null, [], expect.stringContaining("failure")]);

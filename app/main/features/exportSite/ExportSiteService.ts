@@ -1,21 +1,21 @@
-import { once } from "node:events";
-import { existsSync } from "node:fs";
 import { isAbsolute } from "node:path";
-import { fileURLToPath } from "node:url";
+import { describeReason } from "../../../node/describeReason.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
-import type { Site } from "../../../shared/models/Site.ts";
-import { workerFork } from "../../platform/workers/workerFork.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import { writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
   Services,
   | "analyticsV2"
+  | "configTemplates"
   | "desktopShell"
   | "errorHandler"
   | "sendIPCEvent"
   | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
   | "siteProgress"
   | "siteQueue"
   | "vuzererorServices"
@@ -23,17 +23,12 @@ type Collaborators = Pick<
 
 type ExportRequest = IpcEvents["exportSite"][0];
 
-/** Dumps the database and writes the archive. This file is still to come, and until then exports fail. */
-const exportWorkerPath = fileURLToPath(new URL("../exporter/workers/exportSiteWorker.ts", import.meta.url));
-
-/** Exports sites to zip archives, each in a worker of its own. */
+/** Exports sites to zip archives. */
 export class ExportSiteService {
   readonly #services: Collaborators;
-  readonly #workerPath: string;
 
-  constructor(services: Collaborators, workerPath = exportWorkerPath) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#workerPath = workerPath;
   }
 
   listen(): void {
@@ -46,48 +41,34 @@ export class ExportSiteService {
   /** Done when the archive is complete. A failure is shown to the user and not thrown. */
   async exportSite(request: ExportRequest): Promise<void> {
     if (!request.site) throw new Error("Site not provided for export.");
-    const { id, name } = request.site;
-    const { analyticsV2, errorHandler, sendIPCEvent, siteData, siteQueue } = this.#services;
+    const { filter, site } = request;
+    const { id, name } = site;
+    const { analyticsV2, errorHandler, sendIPCEvent, siteData, siteProgress, siteQueue } = this.#services;
     const showSite = () => sendIPCEvent("goToRoute", `/main/site-info/${id}`);
-    const track = analyticsV2.trackEventWithStatus("v2_site_export", { exclusionPattern: request.filter });
+    const track = analyticsV2.trackEventWithStatus("v2_site_export", { exclusionPattern: filter });
     track("start");
     try {
-      const path = toArchivePath(request.outputPath);
+      const outputPath = toArchivePath(request.outputPath);
       showSite();
-      // The window's copy of the site may be out of date.
-      await siteQueue.run(id, () => this.#export(findSite(siteData, id), path, request.filter));
+      await siteQueue.run(id, async () => {
+        // The window's copy may be out of date.
+        const current = findSite(siteData, id);
+        await siteProgress.during(id, "exporting", "Exporting site", () =>
+          writeSiteArchive(this.#services, current, { outputPath, filter }),
+        );
+      });
       track("success");
       const title = `Successfully Exported ${name}`;
-      sendIPCEvent("revealInFinderNotification", title, "Click to reveal .zip in Finder.", path, true);
+      sendIPCEvent("revealInFinderNotification", title, "Click to reveal .zip in Finder.", outputPath, true);
     } catch (error) {
       track("failure");
       showSite();
       errorHandler.tell({
         title: "Error!",
-        text: `There was an error exporting ${name}.\n\nPlease check orvel-vuzereror.log for more information.`,
+        text: `There was an error exporting ${name}.\n\n${describeReason(error)}\n\nPlease check orvel-vuzereror.log for more information.`,
         error,
       });
     }
-  }
-
-  async #export(site: Site, outputPath: string, filter: string): Promise<void> {
-    const { siteProgress, vuzererorServices } = this.#services;
-    await siteProgress.during(site.id, "exporting", "Exporting site", async () => {
-      const service = vuzererorServices.getSiteServiceByRole(site, "db");
-      if (!service?.bin?.mysqldump) throw new Error("Could not find mysqldump executable for this site.");
-      const { bin, configPath } = service;
-      await this.#runWorker({ filter, site, outputPath, mysqlDumpPath: bin.mysqldump, dbConfigPath: configPath });
-    });
-  }
-
-  async #runWorker(job: object): Promise<void> {
-    if (!existsSync(this.#workerPath)) throw new Error("This version of Orvel can't export sites yet.");
-    const worker = workerFork(this.#workerPath);
-    if (!worker) throw new Error("The export could not be started.");
-    worker.send(job);
-    // Unlike `exit`, `close` comes after the worker's last message.
-    const [code] = (await once(worker, "close")) as [number | null];
-    if (code !== 0) throw new Error("Non-zero result when attempting to export site.");
   }
 }
 

@@ -3,7 +3,8 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import { describeReason } from "../../../node/describeReason.ts";
-import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { importGetManifest } from "./importGetManifest.ts";
 import {
   importerNames,
   type Importer,
@@ -13,6 +14,8 @@ import {
   type ImporterSettings,
   type PullImporter,
 } from "./importers.ts";
+
+type Collaborators = ImporterServices & Pick<Services, "addIpcAsyncListener">;
 
 /** The part of a site on the older hosting platform that its import needs. */
 interface RemoteSite {
@@ -33,11 +36,11 @@ const backupProviders = ["dropbox", "googleDrive"];
 
 /** Picks the importer for an archive, and tells the user how the import went. */
 export class ImportSiteService {
-  readonly #services: ImporterServices;
+  readonly #services: Collaborators;
   readonly #logger: Logger;
   readonly #importers: Partial<Importers>;
 
-  constructor(services: ImporterServices, knownImporters = importers) {
+  constructor(services: Collaborators, knownImporters = importers) {
     this.#services = services;
     this.#importers = knownImporters;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
@@ -48,18 +51,20 @@ export class ImportSiteService {
       "importSite",
       (_event, settings: ImportSiteSettings) => void this.run(settings),
     );
+    this.#services.addIpcAsyncListener("importGetManifest", (archivePath, importData) =>
+      importGetManifest(this.#services, archivePath, importData),
+    );
   }
 
   /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
   async run(settings: ImportSiteSettings): Promise<Site | undefined> {
-    const { sendIPCEvent, siteData } = this.#services;
-    const { importData, sitePath } = settings;
+    const { sendIPCEvent } = this.#services;
+    const { importData } = settings;
     const type = importData?.type ?? "";
     if (!Object.hasOwn(importerNames, type)) throw new Error("Importer type not recognized.");
     const track = this.#trackImport(type, importData);
     track("start");
     try {
-      checkSiteFolder(sitePath, Object.values(siteData.getSites()));
       const site = await this.#createImporter(importerNames[type]!, toImporterSettings(settings)).run();
       if (site.customOptions?.cancelled === true) return undefined;
       sendIPCEvent("showToast", { toastTrigger: "import", toastType: "success" });
@@ -73,6 +78,7 @@ export class ImportSiteService {
         toastType: "error",
         message: { message: `${message} See: `, link: defaultImportHelpDocLink },
       });
+      sendIPCEvent("siteNotAdded", settings.siteName);
       track("failure");
       return undefined;
     }
@@ -141,7 +147,8 @@ function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {
       name: settings.siteName,
       domain: settings.siteDomain,
       path: settings.sitePath,
-      phpVersion,
+      // Archives of unknown sites have a mere "php".
+      phpVersion: /^\d/.test(phpVersion ?? "") ? phpVersion : undefined,
       database,
       environment,
       multiSite,

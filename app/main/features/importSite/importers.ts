@@ -2,6 +2,11 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
+import { ImporterGeneric } from "./ImporterGeneric.ts";
+import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
+import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
+import { ImporterVel } from "./ImporterVel.ts";
 
 /** What importers may use. */
 export type ImporterServices = Pick<
@@ -10,20 +15,39 @@ export type ImporterServices = Pick<
   | "appState"
   | "browserManager"
   | "changeSiteDomain"
+  | "deleteSite"
   | "desktopShell"
+  | "errorHandler"
   | "httpGateway"
   | "importSQLFile"
+  | "multiSite"
   | "orvelLogger"
+  | "router"
   | "runSiteSQLCmd"
   | "sendIPCEvent"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
+  | "siteProgress"
   | "siteProvisioner"
+  | "siteQueue"
   | "sitesOrganization"
+  | "unfinishedSites"
+  | "userData"
   | "vuzererorServices"
   | "wpCli"
->;
+> & {
+  /** Comes with backups. */
+  backupService?: {
+    restoreSnapshotFromRepo(request: {
+      provider: unknown;
+      accountId: unknown;
+      resticRepoId: unknown;
+      snapshotId: unknown;
+      targetDir: string;
+    }): Promise<unknown>;
+  };
+};
 
 export interface ImporterSettings {
   /** A new site has no id yet. */
@@ -71,4 +95,11 @@ export const importerNames: Record<string, keyof Importers> = {
 };
 
 /** Those that exist so far. Imports that need another one fail, and the user is told. */
-export const importers: Partial<Importers> = {};
+export const importers: Partial<Importers> = {
+  ImporterOrvelExport,
+  ImporterOrvelBlueprint,
+  ImporterOrvelSiteBackup,
+  ImporterBackupBuddy,
+  ImporterGeneric,
+  ImporterVel,
+};

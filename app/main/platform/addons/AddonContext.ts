@@ -1,5 +1,5 @@
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
-import { isApplicationRecord } from "../../../shared/constants/applicationRecords.ts";
+import { type AddonStorage, createAddonStorage } from "../../../shared/helpers/createAddonStorage.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { processContext, type ProcessContext } from "../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
@@ -7,12 +7,6 @@ import { showNotification } from "../messages/showNotification.ts";
 import { UserData } from "../app/UserData.ts";
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
-
-/** The add-on's own user-data record. */
-interface AddonStorage {
-  get<Value>(defaultValue?: Value | null): Value | null;
-  set(value: unknown): void;
-}
 
 /** What an add-on's main entry receives when it starts. */
 export interface AddonContext {
@@ -40,7 +34,7 @@ export function createAddonContext(addonName?: string): AddonContext {
     fileSystemToolkit,
     notifier: { notify: ({ title, message, open }) => showNotification({ title, body: message, click: open }) },
     events: { send: sendIPCEvent },
-    storage: addonName === undefined ? { get: () => null, set: () => {} } : createStorage(addonName),
+    storage: addonName === undefined ? { get: () => null, set: () => {} } : createAddonStorage(UserData, addonName),
     hooks: HooksMain,
   };
 }
@@ -48,14 +42,3 @@ export function createAddonContext(addonName?: string): AddonContext {
 const processWithContext = new Proxy(process, {
   get: (target, name) => Reflect.get(Object.hasOwn(processContext, name) ? processContext : target, name),
 }) as AddonContext["process"];
-
-function createStorage(addonName: string): AddonStorage {
-  const getRecordName = () => {
-    if (isApplicationRecord(addonName)) throw new Error(`The record "${addonName}" belongs to the application.`);
-    return addonName;
-  };
-  return {
-    get: (defaultValue = null) => UserData.get(getRecordName(), defaultValue),
-    set: (value) => void UserData.set(getRecordName(), value),
-  };
-}

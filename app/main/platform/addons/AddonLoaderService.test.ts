@@ -160,7 +160,7 @@ test.each(["lib", "./lib/", "lib/index"])("the main entry of an add-on can be %j
   expect(started).toEqual(["x"]);
 });
 
-test.each(["commonjs", "module"])("later loads run only what is new of the %s packages", (type) => {
+test.each(["commonjs", "module"])("later loads run only new service packages, here as %s", (type) => {
   const writeVersion = (repo: string, name: string, version: string) => {
     const value = `"${name} ${version}"`;
     const isModule = type === "module";
@@ -179,15 +179,16 @@ test.each(["commonjs", "module"])("later loads run only what is new of the %s pa
   loader.loadAddonsInRepos();
 
   started = [];
-  state.enabledAddons = { same: true, updated: true, added: true };
+  const enabledNow: AppState["enabledAddons"] = { same: true, updated: true, added: true };
+  state.enabledAddons = enabledNow;
   writeVersion(addons, "updated", "1.0.1");
   writeVersion(addons, "added", "1.0.0");
   writeVersion(services, "php", "8.2.29+1");
   loader.loadAddonsInRepos();
-  // The old version of the updated one still runs.
-  expect(started).toEqual(["added 1.0.0", "php 8.2.29+1"]);
-  expect(names(state.loadedAddons)).toContain("disabled 1.0.0");
-  expect(state.enabledAddons).toEqual({ same: true, updated: true, added: true });
+  expect(started).toEqual(["php 8.2.29+1"]);
+  expect(names(state.addons)).toEqual(expect.arrayContaining(["added 1.0.0", "updated 1.0.1"]));
+  expect(names(state.loadedAddons).toSorted()).toEqual(["disabled 1.0.0", "same 1.0.0", "updated 1.0.0"]);
+  expect(state.enabledAddons).toEqual(enabledNow);
 });
 
 test("an add-on keeps its data under its own name, which is none of the application's", () => {

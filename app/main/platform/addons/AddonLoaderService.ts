@@ -3,6 +3,7 @@ import { createRequire } from "node:module";
 import { join, sep } from "node:path";
 import { BUNDLED_ADDON_PATH, isBundledAddon } from "../../../shared/constants/addons.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import { runAddonCode } from "../../../shared/hooks/addonCode.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import { compareVersionWithBuild } from "../../../node/compareVersions.ts";
@@ -25,8 +26,7 @@ export class AddonLoaderService {
   /** Add-ons whose main entry was started, including service packages. */
   loadedAddons: AddonRecord[] = [];
   readonly #services: Collaborators;
-  /** The add-ons that an earlier load has started. */
-  #runningNames: ReadonlySet<string> = new Set();
+  #isFirstLoad = true;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -63,12 +63,11 @@ export class AddonLoaderService {
 
   /**
    * Returns one add-on for each folder name and version: the one with the highest build number. Call this again after
-   * new packages were installed. Service packages then register again. An add-on that runs already stays in its version
-   * until the next start, because two versions at once would do everything twice.
+   * service packages were installed, so that they register. All other add-ons start only in the first load, because
+   * changes to them take effect at the next start.
    */
   loadAddonsInRepos(): AddonRecord[] {
     this.loadedAddons = this.loadedAddons.filter((addon) => !isCoreService(addon));
-    this.#runningNames = new Set(this.loadedAddons.map(({ name }) => name));
     const chosen = new Map<string, AddonRecord>();
     for (const repo of this.addonRepos) {
       for (const entryName of listFolder(repo)) {
@@ -81,6 +80,7 @@ export class AddonLoaderService {
     }
     const addons = [...chosen.values()];
     this.#publish(addons);
+    this.#isFirstLoad = false;
     return addons;
   }
 
@@ -91,7 +91,7 @@ export class AddonLoaderService {
       if (!statSync(addonDir).isDirectory()) return false;
       const addon = readAddon(addonDir);
       if (addon.main) this.#start(addon, addon.main);
-      return addon;
+      return isCoreService(addon) ? hide(addon) : addon;
     } catch (error) {
       logger.info((error as Error).message, { addonDir });
       return false;
@@ -105,11 +105,14 @@ export class AddonLoaderService {
       logger.info(`Add-on main file does not exist: ${entry}`);
     } else if (!isCoreService(addon) && !this.#isWanted(addon)) {
       logger.info(`Add-on not enabled: ${name}`);
-    } else if (this.#runningNames.has(name) || this.isAddonLoaded(name, version)) {
+    } else if (this.isAddonLoaded(name, version)) {
       logger.info(`Add-on already loaded: ${name} ${version}`);
+    } else if (!isCoreService(addon) && !this.#isFirstLoad) {
+      logger.info(`Add-on starts with the next start of Orvel: ${name} ${version}`);
     } else {
       try {
-        this.#run(addon, main);
+        if (isCoreService(addon)) this.#run(addon, main);
+        else runAddonCode(name, () => this.#run(addon, main));
       } catch (error) {
         logger.error(`Error Loading Add-on: ${main}`, { error });
       }
@@ -139,12 +142,14 @@ export class AddonLoaderService {
 
   #publish(addons: AddonRecord[]): void {
     const { addonInstaller, appState } = this.#services;
+    if (!this.#isFirstLoad) {
+      appState?.setState({ addons });
+      return;
+    }
     // Add-ons without a main entry run only in the window.
     const forWindow = addons.filter((addon) => !addon.main && this.#isWanted(addon));
     const loadedAddons = [...this.loadedAddons, ...forWindow].filter((addon) => !isCoreService(addon));
-    // An add-on that was just disabled keeps running until the next start. Don't enable it again because of that.
-    const stillWanted = loadedAddons.filter((addon) => this.#isWanted(addon));
-    addonInstaller?.setEnabledAddons(Object.fromEntries(stillWanted.map(({ name }) => [name, true])));
+    addonInstaller?.setEnabledAddons(Object.fromEntries(loadedAddons.map(({ name }) => [name, true])));
     appState?.setState({ addons, loadedAddons });
   }
 }
@@ -155,6 +160,11 @@ function isCoreService({ addonDir }: AddonRecord): boolean {
   return [resourcesPath, getSafePath(userDataPath)].some((folder) =>
     addonDir.startsWith(join(folder, "vuzereror-services") + sep),
   );
+}
+
+/** Keeps service packages out of the list of installed add-ons, where users could switch them off and remove them. */
+function hide(addon: AddonRecord): AddonRecord {
+  return { ...addon, orvel: { ...(addon.orvel as object | undefined), hidden: true } };
 }
 
 /** The entry of a package may also be a folder, or a file without its ending. */

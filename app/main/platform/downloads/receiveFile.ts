@@ -30,7 +30,7 @@ interface Options {
 /** Saves a server's response to its destination, but only when it is complete and its hash is correct. */
 export async function receiveFile(
   response: Response,
-  { dest, extract, md5Hash, size }: DownloadItem,
+  { dest, extract, md5Hash, size }: Pick<DownloadItem, "dest" | "extract" | "md5Hash" | "size">,
   { signal, onProgress }: Options,
 ): Promise<void> {
   if (!response.ok || !response.body) {

@@ -209,11 +209,15 @@ test("pages from anywhere may ask, and are told so before they send their token"
   ]);
 });
 
-test("a schema that contradicts itself fails the start and leaves no address behind", async () => {
-  const declare = (type: string) => gql`extend type Query { time: ${type} }`;
-  service.registerGraphQLService("First", declare("String"));
-  service.registerGraphQLService("Second", declare("Int"));
-  await expect(service.start()).rejects.toThrow("The GraphQL schema has Query.time twice, as String and as Int.");
-  expect(globalThis.graphqlConnectionInfo).toBeUndefined();
-  expect(UserData.get("graphql-connection-info")).toBeUndefined();
+test("a fragment that contradicts an earlier one is left out, and the log says whose it is", async () => {
+  const declare = (field: string, type: string) => gql`extend type Query { ${field}: ${type} }`;
+  service.registerGraphQLService("First", declare("time", "String"));
+  service.registerGraphQLService("Second", declare("time", "Int"));
+  service.registerGraphQLService("Third", declare("date", "String"));
+  await service.start();
+  expect(await send({ query: "{ time date }" })).toMatchObject({ body: { data: { time: null, date: null } } });
+  const { message } = log.mock.calls
+    .flatMap(([text, meta]) => (String(text).includes('"Second"') ? [(meta as { error: Error }).error] : []))
+    .at(0)!;
+  expect(message).toBe("The GraphQL schema has Query.time twice, as String and as Int.");
 });

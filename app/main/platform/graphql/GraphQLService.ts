@@ -73,8 +73,28 @@ export class GraphQLService {
       import("./GraphQLEngine.ts"),
       import("./WebSocketEndpoint.ts"),
     ]);
-    const engine = new GraphQLEngine(createSchema([...this.#fragments.values()], this.#logger), this.#logger);
+    const schema = this.#combineFragments((fragments) => createSchema(fragments, this.#logger));
+    const engine = new GraphQLEngine(schema, this.#logger);
     return { engine, sockets: new WebSocketEndpoint(engine, isAuthorized) };
+  }
+
+  /** Leaves out fragments that contradict earlier ones, so that one add-on can't take everything down. */
+  #combineFragments<Schema>(combine: (fragments: SchemaFragment[]) => Schema): Schema {
+    try {
+      return combine([...this.#fragments.values()]);
+    } catch {
+      // Find out whose fault it is. This takes longer, so it is not the usual way.
+    }
+    const fitting: SchemaFragment[] = [];
+    for (const [serviceId, fragment] of this.#fragments) {
+      try {
+        combine([...fitting, fragment]);
+        fitting.push(fragment);
+      } catch (error) {
+        this.#logger.error(`The GraphQL fragment of "${serviceId}" contradicts others and is left out.`, { error });
+      }
+    }
+    return combine(fitting);
   }
 }
 

@@ -1,6 +1,5 @@
 import { getServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import { Notification } from "./Notification.ts";
-import { orvelLogger } from "../../../node/orvelLogger.ts";
 
 interface Options {
   title: string;
@@ -10,15 +9,10 @@ interface Options {
   click?: string;
 }
 
-const logger = orvelLogger.child({ thread: "main", class: "showNotification" });
-
 export function showNotification({ click, ...options }: Options): void {
   const notification = new Notification(options);
   if (click) {
-    notification.on("click", () => {
-      const { desktop } = getServiceContainer().services.desktopShell;
-      desktop.openExternal(click).catch((error: unknown) => logger.warn("Could not open a notification.", { error }));
-    });
+    notification.on("click", () => void getServiceContainer().services.browserManager.openInBrowser(click));
   }
   notification.show();
 }

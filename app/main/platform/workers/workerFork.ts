@@ -18,6 +18,8 @@ export interface WorkerMessage {
   /** `click` is a web address that opens when the user clicks the notification. */
   notify?: { title: string; body: string; click?: string };
   result?: unknown;
+  /** Why there is no result, for people. */
+  failure?: string;
 }
 
 const logger = orvelLogger.child({ thread: "main", class: "workerFork" });
@@ -33,11 +35,13 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
   try {
     const appState = getServiceContainer().services.appState.getState();
     writeFileSync(appStatePath, JSON.stringify(appState), { flag: "wx", mode: 0o600 });
-    const { NODE_ENV, ORVELWP_LOG_LEVEL, UI_AUTOMATION_USER_DATA_DIR } = process.env;
+    const { NODE_COMPILE_CACHE, NODE_ENV, ORVELWP_LOG_LEVEL, UI_AUTOMATION_USER_DATA_DIR } = process.env;
     const { PROCESSOR_ARCHITECTURE, PROCESSOR_ARCHITEW6432 } = process.env;
     const worker = fork(scriptPath, [processContext.shellPaths!.appPath], {
       execArgv: ["--import", new URL("prepareWorker.ts", import.meta.url).href],
       env: {
+        // Without it, each worker would translate its modules again.
+        NODE_COMPILE_CACHE,
         NODE_ENV,
         ORVELWP_LOG_LEVEL,
         UI_AUTOMATION_USER_DATA_DIR,

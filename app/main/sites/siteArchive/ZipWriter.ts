@@ -1,124 +1,159 @@
-import { appendFileSync, closeSync, openSync, readSync, writeSync } from "node:fs";
+import { appendFileSync, closeSync, fsyncSync, openSync, readSync, writeSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { crc32 } from "node:zlib";
-import { Deflater } from "./Deflater.ts";
+import { deflateEnd, Deflater } from "./Deflater.ts";
 import { formatDirectory, formatLocalHeader, type ZipEntry } from "./zipRecords.ts";
 
-type EntryInfo = Pick<ZipEntry, "name" | "mode" | "modified">;
+export type EntryInfo = Pick<ZipEntry, "name" | "mode" | "modified">;
 
 const blockSize = 256 * 1024;
+/** Twice as many as can work, so that each has its next text at once. */
+const deflaterCount = availableParallelism() * 2;
 
 /** Leaves room for content that grows when it is compressed. */
 const hugeSize = 0xf0_00_00_00;
 
 /** To compress these again would take long and save nothing. */
-const packedFiles =
+const compressedFiles =
   /\.(7z|aac|avif|br|bz2|docx|flac|gif|gz|heic|jpe?g|m4[av]|mkv|mov|mp[34]|og[agv]|pptx|png|rar|tgz|webm|webp|woff2?|xlsx|xz|zip|zst)$/i;
 
-/** Writes a zip archive. Compresses files side by side, and long files in blocks. */
+/**
+ * Writes a zip archive. Compresses short files side by side, and long ones in blocks. Only this takes place in other
+ * threads. To read and write there too would take longer, since most files are short.
+ */
 export class ZipWriter {
   readonly #file: number;
   readonly #onWritten: (count: number) => void;
   readonly #entries: ZipEntry[] = [];
-  readonly #idle = Array.from({ length: availableParallelism() * 2 }, () => new Deflater());
-  readonly #running = new Set<Promise<void>>();
+  readonly #idleDeflaters = Array.from({ length: deflaterCount }, () => new Deflater());
+  readonly #shortFiles = new Set<Promise<void>>();
+  readonly #copyBuffer = Buffer.allocUnsafe(blockSize);
   #position = 0;
 
-  constructor(file: number, onWritten: (count: number) => void = () => {}) {
-    this.#file = file;
+  /** There must be no file at this path yet. `onWritten` receives the number of entries so far. */
+  constructor(path: string, onWritten: (count: number) => void = () => {}) {
+    this.#file = openSync(path, "wx");
     this.#onWritten = onWritten;
   }
 
+  /** Fails at once if the file can't be opened. Then the archive has no entry for it and is still good. */
   async addFile(info: EntryInfo, path: string, size: number): Promise<void> {
     const file = openSync(path, "r");
     try {
-      if (size === 0 || packedFiles.test(path)) this.#copy(createEntry(info, size), file, size);
-      else if (size <= blockSize) await this.#deflate(createEntry(info, size, true), readBlock(file, 0, size));
-      else await this.#deflateBlocks(createEntry(info, size, true), file, size);
+      const isDeflated = size > 0 && !compressedFiles.test(path);
+      const entry = createEntry(info, { isDeflated, isHuge: size >= hugeSize });
+      if (!isDeflated) this.#copy(entry, file, size);
+      else if (size <= blockSize) await this.#deflateShortFile(entry, file, size);
+      else await this.#deflateLongFile(entry, file, size);
     } finally {
       closeSync(file);
     }
   }
 
+  /** For folders, links and texts. */
   addText(info: EntryInfo, text = ""): void {
-    const entry = createEntry(info, text.length);
+    const entry = createEntry(info);
     const content = Buffer.from(text);
     count(entry, content);
-    this.#begin(entry, content);
-    this.#end(entry)
+    this.#write(entry, content);
+    this.#complete(entry);
   }
 
+  /** Resolves when all files that were added are in the archive. */
+  async settle(): Promise<void> {
+    await Promise.all(this.#shortFiles);
+  }
+
+  /** Resolves when the whole archive has reached the disk. */
   async finish(): Promise<void> {
-    await Promise.all(this.#running);
-    appendFileSync(this.#file, Buffer.concat([...formatDirectory(this.#entries, this.#position)]));
+    await this.settle();
+    for (const chunk of formatDirectory(this.#entries, this.#position)) appendFileSync(this.#file, chunk);
+    fsyncSync(this.#file);
   }
 
-  #copy(entry: ZipEntry, file: number, size: number) {
-    let start = 0;
-    do {
-      const block = readBlock(file, start, Math.min(blockSize, size - start));
-      count(entry, block);
-      if (start === 0) this.#begin(entry, block); else this.#append(entry, block);
-      start += blockSize;
-    } while (start < size);
-    this.#end(entry);
+  async [Symbol.asyncDispose](): Promise<void> {
+    // After a failure, the others still want to write.
+    await Promise.allSettled(this.#shortFiles);
+    closeSync(this.#file);
   }
 
-  async #deflate(entry: ZipEntry, content: Buffer) {
-    count(entry, content);
-    while (this.#idle.length === 0) await Promise.race(this.#running);
-    const deflater = this.#idle.pop()!;
-    const task = deflater.deflate(content, true).then((packed) => {
-      this.#idle.push(deflater);
-      this.#running.delete(task);
-      this.#begin(entry, packed);
-      this.#end(entry);
-    });
-    this.#running.add(task);
-  }
-
-  async #deflateBlocks(entry: ZipEntry, file: number, size: number) {
-    await Promise.all(this.#running);
-    const waiting: Promise<Buffer>[] = [];
-    const writeNext = async () => { const packed = (await waiting.shift()!); if (entry.position < 0) this.#begin(entry, packed); else this.#append(entry, packed); };
-    for (let start = 0, i = 0; start < size; start += blockSize, i++) {
-      const block = readBlock(file, start, Math.min(blockSize, size - start));
-      count(entry, block);
-      if (waiting.length === this.#idle.length) await writeNext();
-      waiting.push(this.#idle[i % this.#idle.length]!.deflate(block, start + blockSize >= size));
+  #copy(entry: ZipEntry, file: number, size: number): void {
+    for (let start = 0; start === 0 || start < size; start += blockSize) {
+      this.#write(entry, readBlock(entry, file, start, size, this.#copyBuffer));
     }
-    while (waiting.length) await writeNext();
-    this.#end(entry);
+    this.#complete(entry);
   }
 
-  #begin(entry: ZipEntry, content: Buffer) {
-    entry.position = this.#position;
-    entry.packedSize = content.length;
-    const header = formatLocalHeader(entry);
-    appendFileSync(this.#file, header);
-    appendFileSync(this.#file, content);
-    this.#position += header.length + content.length;
+  async #deflateShortFile(entry: ZipEntry, file: number, size: number): Promise<void> {
+    const content = readBlock(entry, file, 0, size);
+    while (this.#idleDeflaters.length === 0) await Promise.race(this.#shortFiles);
+    const task = this.#deflate(content).then((compressed) => {
+      this.#write(entry, compressed);
+      this.#complete(entry);
+      this.#shortFiles.delete(task);
+    });
+    // Whoever waits for it next learns of a failure.
+    task.catch(() => {});
+    this.#shortFiles.add(task);
   }
-  #append(entry: ZipEntry, content: Buffer) {
-    entry.packedSize += content.length;
-    appendFileSync(this.#file, content);
-    this.#position += content.length;
+
+  async #deflateLongFile(entry: ZipEntry, file: number, size: number): Promise<void> {
+    // Nothing else may be written between its blocks.
+    await this.settle();
+    const blocks: Promise<Buffer>[] = [];
+    for (let start = 0; start < size; start += blockSize) {
+      const content = readBlock(entry, file, start, size);
+      if (blocks.length === deflaterCount) this.#write(entry, await blocks.shift()!);
+      blocks.push(this.#deflate(content));
+    }
+    for (const block of blocks) this.#write(entry, await block);
+    this.#complete(entry);
   }
-  #end(entry: ZipEntry) {
+
+  async #deflate(content: Buffer): Promise<Buffer> {
+    const deflater = this.#idleDeflaters.pop()!;
+    const compressed = await deflater.deflate(content);
+    this.#idleDeflaters.push(deflater);
+    return compressed;
+  }
+
+  #write(entry: ZipEntry, content: Buffer): void {
+    if (entry.position === undefined) {
+      entry.position = this.#position;
+      this.#append(formatLocalHeader(entry));
+    }
+    entry.compressedSize += content.length;
+    this.#append(content);
+  }
+
+  #append(chunk: Buffer): void {
+    appendFileSync(this.#file, chunk);
+    this.#position += chunk.length;
+  }
+
+  #complete(entry: ZipEntry): void {
+    if (entry.isDeflated) this.#write(entry, deflateEnd);
+    // Only now are the sizes known that belong into it.
     const header = formatLocalHeader(entry);
-    if (entry.size > blockSize) writeSync(this.#file, header, 0, header.length, entry.position);
-    this.#entries.push(entry);
-    this.#onWritten(this.#entries.length);
+    writeSync(this.#file, header, 0, header.length, entry.position);
+    this.#onWritten(this.#entries.push(entry));
   }
 }
 
-function count(entry: ZipEntry, content: Buffer) { entry.crc = crc32(content, entry.crc); entry.size += content.length; }
-
-function createEntry(info: EntryInfo, size: number, isDeflated = false): ZipEntry {
-  return { ...info, isDeflated, isHuge: size >= hugeSize, crc: 0, size: 0, packedSize: 0, position: -1 };
+function createEntry(info: EntryInfo, kind = { isDeflated: false, isHuge: false }): ZipEntry {
+  return { ...info, ...kind, crc: 0, size: 0, compressedSize: 0 };
 }
 
-function readBlock(file: number, start: number, length: number): Buffer {
-  const buffer = Buffer.allocUnsafe(length);
-  return buffer.subarray(0, readSync(file, buffer, 0, length, start));
+function count(entry: ZipEntry, content: Buffer): void {
+  entry.crc = crc32(content, entry.crc);
+  entry.size += content.length;
+}
+
+/** Reads no more than the size that the file had at first, since a log may grow faster than it is read. */
+function readBlock(entry: ZipEntry, file: number, start: number, size: number, buffer?: Buffer): Buffer {
+  const length = Math.min(blockSize, size - start);
+  const target = buffer ?? Buffer.allocUnsafe(length);
+  const content = target.subarray(0, readSync(file, target, 0, length, start));
+  count(entry, content);
+  return content;
 }

@@ -11,9 +11,9 @@ export interface ZipEntry {
   isHuge: boolean;
   crc: number;
   size: number;
-  packedSize: number;
-  /** Where it begins in the archive. */
-  position: number;
+  compressedSize: number;
+  /** Where it begins in the archive. Missing until then. */
+  position?: number;
 }
 
 const max16 = 0xff_ff;
@@ -21,7 +21,7 @@ const max32 = 0xff_ff_ff_ff;
 
 /** Stands before the content of an entry. */
 export function formatLocalHeader(entry: ZipEntry): Buffer {
-  const extra = entry.isHuge ? formatHugeNumbers(entry.size, entry.packedSize) : Buffer.alloc(0);
+  const extra = entry.isHuge ? formatHugeNumbers(entry.size, entry.compressedSize) : Buffer.alloc(0);
   return Buffer.concat([uint32(0x04_03_4b_50), formatCommonFields(entry, extra), Buffer.from(entry.name), extra]);
 }
 
@@ -59,28 +59,29 @@ export function* formatDirectory(entries: ZipEntry[], position: number): Generat
 const madeBy = (3 << 8) | 45;
 
 function formatDirectoryRecord(entry: ZipEntry): Buffer {
-  const isHuge = entry.isHuge || entry.position >= max32;
-  const extra = isHuge ? formatHugeNumbers(entry.size, entry.packedSize, entry.position) : Buffer.alloc(0);
-  const isFolder = (entry.mode & constants.S_IFMT) === constants.S_IFDIR;
+  const { name, mode, size, compressedSize, position = 0 } = entry;
+  const isHuge = entry.isHuge || position >= max32;
+  const extra = isHuge ? formatHugeNumbers(size, compressedSize, position) : Buffer.alloc(0);
+  const isFolder = (mode & constants.S_IFMT) === constants.S_IFDIR;
   return Buffer.concat([
     uint32(0x02_01_4b_50),
     uint16(madeBy),
     formatCommonFields({ ...entry, isHuge }, extra),
     uint16(0, 0, 0),
     // Windows has its own flag for folders.
-    uint16(isFolder ? 0x10 : 0, entry.mode),
-    uint32(isHuge ? max32 : entry.position),
-    Buffer.from(entry.name),
+    uint16(isFolder ? 0x10 : 0, mode),
+    uint32(isHuge ? max32 : position),
+    Buffer.from(name),
     extra,
   ]);
 }
 
 function formatCommonFields(entry: ZipEntry, extra: Buffer): Buffer {
-  const { name, modified, isDeflated, isHuge, crc, size, packedSize } = entry;
+  const { name, modified, isDeflated, isHuge, crc, size, compressedSize } = entry;
   const namesAreUtf8 = 0x08_00;
   return Buffer.concat([
     uint16(isHuge ? 45 : 20, namesAreUtf8, isDeflated ? 8 : 0, ...formatTime(modified)),
-    uint32(crc, isHuge ? max32 : packedSize, isHuge ? max32 : size),
+    uint32(crc, isHuge ? max32 : compressedSize, isHuge ? max32 : size),
     uint16(Buffer.byteLength(name), extra.length),
   ]);
 }

@@ -17,6 +17,7 @@ import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
 import { OldDatabases } from "./OldDatabases.ts";
+import { replaceForeignTemplates } from "./replaceForeignTemplates.ts";
 import { UnfinishedSwaps } from "./UnfinishedSwaps.ts";
 
 type Collaborators = Pick<
@@ -47,6 +48,12 @@ interface Replacement {
   role: SiteServiceRole;
   name: string;
   version: string;
+}
+
+interface FirstStartOptions {
+  /** Fills the site's folder. */
+  addContent?: (() => Promise<unknown>) | undefined;
+  mayReplaceTemplates?: boolean;
 }
 
 interface Swap {
@@ -99,15 +106,20 @@ export class SiteProvisionerService {
 
   /**
    * Gives a new site its services and starts them. Meanwhile `addContent` may fill its folder. When this fails, the site
-   * is deleted again, and of its folder the places that are new.
+   * is deleted again, and of its folder the places that are new. An imported site may have templates with which our
+   * servers don't start: `mayReplaceTemplates` gives it those of the servers' packages then.
    */
-  async startNewSite(site: Site, newPlaces: string[], addContent?: () => Promise<unknown>): Promise<void> {
+  async startNewSite(
+    site: Site,
+    newPlaces: string[],
+    { addContent, mayReplaceTemplates = false }: FirstStartOptions = {},
+  ): Promise<void> {
     await this.#services.siteQueue.run(site.id, async () => {
       // Among files that were there before, nobody could tell later which ones it has added.
       const mayAdd = newPlaces.includes(site.paths.webRoot);
       const content = Promise.allSettled([mayAdd && addContent?.()]);
       try {
-        await this.#startServices(site);
+        await this.#startServices(site, mayReplaceTemplates);
       } catch (error) {
         await content;
         await this.onProvisionError(site, error, newPlaces);
@@ -192,7 +204,7 @@ export class SiteProvisionerService {
     }
   }
 
-  async #startServices(site: Site): Promise<void> {
+  async #startServices(site: Site, mayReplaceTemplates: boolean): Promise<void> {
     const { configTemplates, ports, siteProcessManager, siteProgress, vuzererorServices } = this.#services;
     const phases = new Phases(performance.now());
     await vuzererorServices.maybeDownload(site);
@@ -218,10 +230,30 @@ export class SiteProvisionerService {
     phases.done("data");
 
     siteProgress.show(site.id, "Starting up Site Services");
-    await siteProcessManager.startQuietly(site, false);
+    await siteProcessManager.startQuietly(site, false).catch(async (error: unknown) => {
+      if (!mayReplaceTemplates || globalThis.quitFlags.willQuitApp) throw error;
+      await this.#startWithOwnTemplates(site, error);
+    });
     for (const service of services) await service.provision();
     phases.done("start");
     this.#logger.info(`The services of a new site run after ${phases.toString()}`, { siteId: site.id });
+  }
+
+  /** Fails with the given error when the templates can't be its cause. */
+  async #startWithOwnTemplates(site: Site, error: unknown): Promise<void> {
+    const { sendIPCEvent, siteProcessManager, vuzererorServices } = this.#services;
+    const replaced = await replaceForeignTemplates(vuzererorServices.getSiteServices(site));
+    if (replaced.length === 0) throw error;
+    this.#logger.warn("The templates of an imported site were replaced.", { siteId: site.id, error });
+    await siteProcessManager.startQuietly(site, false);
+    const names = replaced.map(({ serviceName }) => describeService(serviceName)).join(", ");
+    sendIPCEvent("showSiteBanner", {
+      siteID: site.id,
+      id: "imported-templates",
+      variant: "neutral",
+      title: "Heads-up!",
+      message: `The servers did not start with the configuration of the archive, so ${names} got a new one. The old one is kept in ${site.paths.confTemplates}.`,
+    });
   }
 
   async #swap(site: Site, replacement: Replacement, restartRouter: boolean): Promise<void> {

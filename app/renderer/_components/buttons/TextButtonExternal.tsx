@@ -11,8 +11,8 @@ export function TextButtonExternal({ intent, inline, ...props }: TextButtonExter
   const look = {
     className: inline ? styles.inline : styles.text,
     "data-intent": intent,
-    // Links in a sentence have no icon. They are underlined on hover instead.
-    rightIcon: inline ? undefined : <ExternalLinkIcon />,
+    // Links in a sentence have no icon. They are underlined on hover instead. An icon of the link's own is enough.
+    rightIcon: inline || props.leftIcon ? undefined : <ExternalLinkIcon />,
   };
   return "href" in props ? <LabelledLink {...props} {...look} /> : <LabelledButton {...props} {...look} />;
 }

@@ -3,6 +3,7 @@ import { Held } from "../../gallery/Held.tsx";
 import { CheckIcon, FileAddedIcon, FileFolderOpenedIcon, PlayIcon, StopIcon } from "../icons/icons.tsx";
 import { Title } from "../text/Title.tsx";
 import { Button } from "./Button.tsx";
+import { ButtonExternal } from "./ButtonExternal.tsx";
 import { Close } from "./Close.tsx";
 import { CopyButton } from "./CopyButton.tsx";
 import { PrimaryButton } from "./PrimaryButton.tsx";
@@ -31,6 +32,15 @@ export const examples: GalleryExample[] = [
   { name: "Button: busy", render: () => <Button busy>Starting</Button> },
   { name: "Button: large", render: () => <Button size="large">New folder</Button> },
   { name: "Button: long text", width: 160, render: () => <Button>Create a group of several sites</Button> },
+  { name: "ButtonExternal", render: () => <ButtonExternal href={helpPage}>Ask the Community</ButtonExternal> },
+  {
+    name: "ButtonExternal: primary",
+    render: () => (
+      <ButtonExternal primary href={helpPage}>
+        Read help docs
+      </ButtonExternal>
+    ),
+  },
   { name: "TextButton", render: () => <TextButton>Change</TextButton> },
   { name: "TextButton: disabled", render: () => <TextButton disabled>Change</TextButton> },
   {

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import type { GalleryExample } from "../../gallery/GalleryExample.ts";
+import { Avatar } from "./Avatar.tsx";
 import * as icons from "./icons.tsx";
 import { DropboxLogo, GoogleDriveLogo } from "./ProviderLogo.tsx";
 import { SpinnerIcon } from "./SpinnerIcon.tsx";
@@ -20,4 +21,5 @@ export const examples: GalleryExample[] = [
       </ul>
     ),
   },
+  { name: "Avatar", render: () => <Avatar initials="MR" /> },
 ];

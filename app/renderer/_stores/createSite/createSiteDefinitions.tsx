@@ -6,6 +6,8 @@ import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
+import { FromBlueprint } from "../../createSite/fromBlueprint/FromBlueprint.tsx";
+import { FromBlueprintSiteDetails } from "../../createSite/fromBlueprint/FromBlueprintSiteDetails.tsx";
 import { LaterStep } from "../../createSite/LaterStep.tsx";
 import { NewSiteDetails } from "../../createSite/NewSiteDetails.tsx";
 import { NewSiteEnvironmentDetails } from "../../createSite/NewSiteEnvironmentDetails.tsx";
@@ -87,13 +89,13 @@ export const defaultCreateSiteDefinitions: readonly CreateSiteDefinition[] = [
         key: "from-blueprint",
         path: "/main/create-site/from-blueprint",
         name: "Select Blueprint",
-        component: LaterStep,
+        component: FromBlueprint,
       },
       {
         key: "from-blueprint/site-details",
         path: "/main/create-site/from-blueprint/site-details",
         name: "Set up site",
-        component: LaterStep,
+        component: FromBlueprintSiteDetails,
       },
     ],
   },

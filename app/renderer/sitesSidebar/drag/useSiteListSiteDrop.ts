@@ -4,7 +4,7 @@ import type { SiteGroup } from "../../graphql/answers.ts";
 import { createRefCallback } from "./createRefCallback.ts";
 import { DndTypes, getDraggedItem, useDragState } from "./dragState.ts";
 import { dropSites } from "./dropSites.ts";
-import { useLatest } from "./useLatest.ts";
+import { useLatest } from "../../hooks/useLatest.ts";
 
 /** Lets the user drop sites on a group. */
 export function useSiteListSiteDrop(group: SiteGroup) {

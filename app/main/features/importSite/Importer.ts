@@ -1,0 +1,551 @@
+import { existsSync } from "node:fs";
+import { mkdir, mkdtemp, readdir, rename, rm, rmdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { readSettings } from "../../../shared/constants/settings.ts";
+import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
+import { truncateList } from "../../../shared/helpers/shortTexts.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import { Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { moveOnto } from "../../../node/files/putInPlace.ts";
+import { Phases } from "../../../node/Phases.ts";
+import { runWorker } from "../../platform/workers/runWorker.ts";
+import { checkNewSite } from "../../sites/registry/checkNewSite.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
+import { holds, toRealPath } from "../../sites/registry/siteFolders.ts";
+import { quoteName, quoteText } from "../../sites/siteDatabase/quoteSql.ts";
+import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
+import { listMissingPlaces } from "../../sites/siteProvisioner/listMissingPlaces.ts";
+import { WordPressInstaller } from "../../sites/wordpress/WordPressInstaller.ts";
+import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
+import type { ImporterServices, ImporterSettings } from "./importers.ts";
+import type { UnpackJob, UnpackResult } from "./unpackArchiveWorker.ts";
+import { WordPressUtils } from "./WordPressUtils.ts";
+
+export const userFacingExtractErrorMessage =
+  "Errors while extracting archive. Please review the Orvel Log for more details.";
+export const userFacingProvisionErrorMessage =
+  "Errors while provisioning site. Please review the Orvel Log for more details";
+
+/** Ends an import that the user has cancelled. It is no failure. */
+class ImportCancelled extends Error {}
+
+const workerPath = fileURLToPath(new URL("unpackArchiveWorker.ts", import.meta.url));
+
+/** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
+const junk = [
+  ".user.ini",
+  ...["cache", "advanced-cache.php", "upgrade"].map((name) => join("wp-content", name)),
+  ...[
+    "mu-plugin.php",
+    "veltrane-common",
+    "vel-wp-sign-on-plugin",
+    "vel-wp-sign-on-plugin.php",
+    "veltrane-security-auditor.php",
+  ].map((name) => join("wp-content", "mu-plugins", name)),
+];
+
+/** Turns an archive into a site. The subclasses know the kinds of archives. */
+export abstract class Importer {
+  readonly services: ImporterServices;
+  readonly logger: Logger;
+  readonly archivePath: string;
+  readonly importData: ImportData;
+  site: Site;
+  /** The folder into which the archive is unpacked. It lies in the site's folder, so that nothing has to be copied. */
+  originPath: string | null = null;
+  oldDomain: string | null = null;
+  tablePrefix: string | null = null;
+  existingSite = false;
+  wpInstaller: WordPressInstaller | undefined;
+  readonly #cancellation = new AbortController();
+  /** What goes away again when the import fails. */
+  #newPlaces: string[] = [];
+
+  constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
+    // Callers outside this application's own code may leave it out.
+    if (!(importData as ImportData | undefined)) throw new Error("importData is required");
+    this.services = services;
+    this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
+    this.archivePath = archivePath;
+    this.importData = importData;
+    this.site = new Site({ ...site, path: formatHomePath(site.path ?? "") });
+  }
+
+  abstract run(): Promise<Site>;
+  /** Puts the unpacked files into the site's folder. */
+  abstract moveFiles(): Promise<void>;
+  /** Makes `wp-config.php` lead to the site's own database. */
+  abstract updateWPConfig(): Promise<void>;
+
+  get cancelled(): boolean {
+    return this.#cancellation.signal.aborted;
+  }
+
+  /** The import ends as soon as it can, and takes back what it has done. */
+  cancel(): void {
+    this.#cancellation.abort();
+  }
+
+  /** Runs the steps that make a new site. After a failure, or when it was cancelled, nothing of the site is left. */
+  protected async createSite(steps: () => Promise<void>): Promise<Site> {
+    const { analyticsV2, desktopShell, siteQueue, unfinishedSites } = this.services;
+    await unfinishedSites.removeLeftovers();
+    const id = createShortId();
+    const cancelChannel = getCancelChannel(id);
+    return await siteQueue.run(id, async () => {
+      this.site = this.#createRecord(id);
+      desktopShell.messages.on(cancelChannel, () => this.cancel());
+      try {
+        await unfinishedSites.whileUnfinished(this.site, async (newPlaces) => {
+          this.#newPlaces = newPlaces;
+          await this.#runOrRemove(steps);
+        });
+      } catch (error) {
+        if (!(error instanceof ImportCancelled)) throw error;
+        this.site.customOptions = { cancelled: true };
+        return this.site;
+      } finally {
+        desktopShell.messages.removeAllListeners(cancelChannel);
+      }
+      analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
+      const site = findSite(this.services.siteData, id);
+      siteQueue.runOutside(() => announceNewSite(this.services, site));
+      return site;
+    });
+  }
+
+  async #runOrRemove(steps: () => Promise<void>): Promise<void> {
+    try {
+      this.addSite();
+      await steps();
+      this.checkCancelled();
+      await this.cleanup();
+    } catch (error) {
+      // What the end of the application cuts short is removed by its next start.
+      if (globalThis.quitFlags.willQuitApp) throw error;
+      this.logger.warn("There is a problem with the import", { error, cancelled: this.cancelled });
+      await this.#removeSite();
+      // A step that was cut short fails in its own way.
+      throw this.cancelled ? new ImportCancelled() : error;
+    }
+  }
+
+  /** One after the other, as long as nobody cancels the import. The names get into the log. */
+  protected async runSteps(steps: Record<string, () => unknown>): Promise<void> {
+    const phases = new Phases(performance.now());
+    for (const [name, step] of Object.entries(steps)) {
+      this.checkCancelled();
+      await step();
+      phases.done(name);
+    }
+    this.logger.info(`Steps of an import: ${phases.toString()}`, { siteId: this.site.id });
+  }
+
+  protected checkCancelled(): void {
+    if (this.cancelled) throw new ImportCancelled();
+  }
+
+  #createRecord(id: string): Site {
+    const { siteData, userData } = this.services;
+    const { name, path, domain } = this.site;
+    if (!name) throw new Error("missing-site-name");
+    if (!path) throw new Error("missing-site-path");
+    if (!domain) throw new Error("missing-site-domain");
+    checkNewSite({ siteName: name, siteDomain: domain, sitePath: path }, Object.values(siteData.getSites()));
+    const sitesFolder = formatHomePath(readSettings(userData, "new-site-defaults").sitesPath);
+    if (holds(toRealPath(path), toRealPath(sitesFolder))) {
+      throw new Error(`A site needs a folder of its own. The path "${path}" is for all of them.`);
+    }
+    const { phpVersion, database, webServer, tarnwellConnect: _, ...record } = this.site.toJSON();
+    return new Site({
+      ...record,
+      id,
+      workspace: null,
+      mysql: { ...siteDatabaseAccess },
+      ports: {},
+      hostConnections: null,
+      orvelVersion: processContext.orvelVersion,
+      services: VuzererorServiceSharedUtils.getOrvelSiteServices({
+        ...(phpVersion && { phpVersion }),
+        ...(database && { database }),
+        ...(webServer && { webServer }),
+      }),
+    });
+  }
+
+  /** From here on everyone sees the site. */
+  addSite(): Site {
+    const { sendIPCEvent, siteData, sitesOrganization } = this.services;
+    const { id } = this.site;
+    siteData.addSite(id, this.site);
+    sitesOrganization.moveSitesToGroup([id], defaultGroupId, true);
+    sendIPCEvent("updateSiteStatus", id, "adding");
+    sendIPCEvent("selectSite", id, true, true);
+    sendIPCEvent("goToRoute", `/main/site-info/${id}`);
+    return this.site;
+  }
+
+  /** Unpacks the archive beside what is in the site's folder. */
+  async extract(): Promise<void> {
+    const { siteProgress } = this.services;
+    const { id, longPath } = this.site;
+    const cancelButton = { showCancel: true, cancelText: "Cancel import", onCancelIPCEvent: getCancelChannel(id) };
+    const message = { label: "Extracting import", ...cancelButton };
+    siteProgress.show(id, { ...message, stripes: true });
+    try {
+      await mkdir(longPath, { recursive: true });
+      this.originPath = await mkdtemp(join(longPath, ".import-"));
+      if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
+      const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
+      const { missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal);
+      if (missingBytes) throw new Error(describeMissingSpace(missingBytes, longPath));
+    } catch (error) {
+      if (this.cancelled) throw new ImportCancelled();
+      const details = { archivePath: this.archivePath, originalError: error };
+      this.logger.error("The archive could not be unpacked.", { error });
+      const isSpaceMissing = (error as Error).message.startsWith(missingSpace);
+      throw new ImportExtractionError(
+        isSpaceMissing ? (error as Error).message : userFacingExtractErrorMessage,
+        details,
+      );
+    }
+  }
+
+  /**
+   * Makes room for what the archive brings. Files that people had there go to the trash, all of them in one folder. Never
+   * touches anything in a folder that the import itself has created.
+   */
+  protected async clearPlaces(paths: string[]): Promise<void> {
+    const { desktopShell } = this.services;
+    const { longPath } = this.site;
+    if (this.#newPlaces.includes(longPath)) return;
+    const oldPaths = paths.filter((path) => path !== this.originPath && existsSync(path));
+    if (oldPaths.length > 0) {
+      const oldContent = await mkdtemp(join(longPath, `${basename(longPath)} before the import `));
+      const places = oldPaths.map((path) => [path, join(oldContent, basename(path))] as const);
+      try {
+        for (const [path, place] of places) await rename(path, place);
+        await desktopShell.desktop.trashItem(oldContent);
+      } catch (error) {
+        for (const [path, place] of places) if (existsSync(place)) await rename(place, path);
+        await rmdir(oldContent);
+        throw error;
+      }
+    }
+    this.#noteNewPlaces([...(this.originPath ? [this.originPath] : []), ...listMissingPlaces(this.site), ...paths]);
+  }
+
+  #noteNewPlaces(newPlaces: string[]): void {
+    // Nothing of a site that people have had before may ever go by itself.
+    if (this.existingSite) return;
+    this.#newPlaces = newPlaces;
+    this.services.unfinishedSites.noteNewPlaces(this.site, newPlaces);
+  }
+
+  /** Moves a file or folder of the archive to its place, where nothing else is any more. */
+  protected async place(source: string, target: string): Promise<void> {
+    await mkdir(dirname(target), { recursive: true });
+    await moveOnto(source, target);
+  }
+
+  async removeJunk(): Promise<void> {
+    const { webRoot } = this.site.paths;
+    await Promise.all(junk.map((path) => rm(join(webRoot, path), { recursive: true, force: true })));
+  }
+
+  async provision(): Promise<void> {
+    const { router, siteData, siteProgress, siteProvisioner } = this.services;
+    siteProgress.show(this.site.id, "Provisioning Site");
+    try {
+      await siteProvisioner.startNewSite(this.site, this.#newPlaces, { mayReplaceTemplates: true });
+      this.site = findSite(siteData, this.site.id);
+      await router.restart();
+    } catch (error) {
+      this.logger.error("The site could not be provisioned.", { error });
+      throw new ImportProvisionError(userFacingProvisionErrorMessage, { originalError: error });
+    }
+  }
+
+  /** Completes the WordPress that came with the archive, or adds one to its content. */
+  async installWP(): Promise<void> {
+    const { httpGateway, siteProgress } = this.services;
+    const { multiSiteInfo, wpVersion } = this.importData;
+    siteProgress.show(this.site.id, "Configuring WordPress");
+    const installer = new WordPressInstaller(this.site, httpGateway);
+    this.wpInstaller = installer;
+    if (existsSync(join(this.site.paths.webRoot, "wp-includes"))) {
+      this.logger.info("WordPress already exists in the site path. Skipping installation.");
+      await installer.generateConfig();
+      await installer.addMultiSiteToConfig(multiSiteInfo);
+      await installer.addDBInfoToConfig();
+      await HooksMain.doActions("wordPressInstaller:import:includesWP", this.site);
+      return;
+    }
+    try {
+      await installer.getVersion(wpVersion || "latest");
+      await installer.copy();
+      await installer.generateConfig();
+      await installer.addDBInfoToConfig();
+      await installer.addMultiSiteToConfig(multiSiteInfo);
+      await HooksMain.doActions("wordPressInstaller:import", this.site);
+    } catch (error) {
+      this.logger.error("Error importing:", { error });
+      throw error;
+    }
+  }
+
+  async upgradeWordPressDB(): Promise<void> {
+    await this.services.wpCli.run(this.site, ["core", "update-db"]);
+  }
+
+  async cleanup(): Promise<void> {
+    if (!this.originPath) return;
+    this.logger.info(`Removing ${this.originPath}`);
+    await rm(this.originPath, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+      this.logger.warn("What is left of the archive could not be removed.", { error }),
+    );
+  }
+
+  /** Where several WordPress sites share the database, the configuration tells which one it is. */
+  async getTablePrefix(): Promise<string> {
+    const { siteDatabase } = this.services;
+    await siteDatabase.waitForDB(this.site);
+    const prefixes = (await siteDatabase.getTablePrefix(this.site, true, true)) as string[];
+    const configured = await siteDatabase.getTablePrefix(this.site);
+    this.tablePrefix = prefixes.includes(configured) ? configured : (prefixes[0] ?? "");
+    return this.tablePrefix;
+  }
+
+  /** Add-ons still see the site as it was. */
+  async changeDomain(): Promise<void> {
+    const { changeSiteDomain, multiSite } = this.services;
+    await HooksMain.doActions("importSiteChangeDomain", this.site);
+    await this.#leaveOldFolder();
+    await changeSiteDomain.changeSiteDomainToHost(this.site);
+    if (this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
+  }
+
+  /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
+  async #leaveOldFolder(): Promise<void> {
+    const { changeSiteDomain, siteDatabase } = this.services;
+    const { host, paths } = this.site;
+    const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
+    const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
+    const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
+    const folder = address?.pathname.replace(/\/+$/, "");
+    if (!folder || existsSync(join(paths.webRoot, decodeURI(folder)))) return;
+    await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+  }
+
+  async getOldDomain(): Promise<string | null> {
+    this.oldDomain = this.importData.oldSite?.domain ?? null;
+    return this.oldDomain;
+  }
+
+  async runSQLCommand(query: string): Promise<string> {
+    try {
+      return await this.services.runSiteSQLCmd({ site: this.site, query });
+    } catch (error) {
+      this.logger.error("A command of the import has failed in the database.", { error });
+      throw error;
+    }
+  }
+
+  async installSite(): Promise<void> {
+    try {
+      await this.runSteps({
+        WordPress: () => this.installWP(),
+        database: () => this.importSQL(),
+        prefix: () => this.getTablePrefix(),
+        configuration: () => this.updateWPConfig(),
+        address: () => this.getOldDomain(),
+        domain: () => this.changeDomain(),
+      });
+    } catch (error) {
+      if (this.cancelled) throw error;
+      this.logger.error("Couldn't install Site", { error });
+      throw new ImportInstallSiteError("Couldn't install Site", { originalError: error });
+    }
+  }
+
+  async importSQL(): Promise<void> {
+    this.services.siteProgress.show(this.site.id, "Importing Database");
+    await this.importSQLMysqlSource();
+  }
+
+  /** Replaces the database by what these files hold, or else all in the site's folder for them. */
+  async importSQLMysqlSource(sqlFiles?: string[]): Promise<void> {
+    const files = sqlFiles ?? (await this.listSQLFiles());
+    if (files.length === 0) throw new Error("No SQL files to import");
+    const database = this.site.mysql?.database;
+    if (!database) throw new Error(`No Database associated with site: ${this.site.id}`);
+    const mode = await this.runSQLCommand("SELECT @@SQL_MODE;");
+    const restoreMode = () => this.runSQLCommand(`SET GLOBAL SQL_MODE=${quoteText(mode)};`);
+    try {
+      await this.runSQLCommand("SET GLOBAL SQL_MODE='NO_AUTO_VALUE_ON_ZERO';");
+      await this.#emptyDatabase(database);
+      await this.#importFiles(files);
+    } catch (error) {
+      // The server may be gone, and then nobody needs its mode.
+      if (!this.cancelled) await restoreMode().catch(() => {});
+      throw error;
+    }
+    await restoreMode();
+  }
+
+  async #emptyDatabase(database: string): Promise<void> {
+    const name = quoteName(database);
+    await this.runSQLCommand(`SET names 'utf8'; DROP DATABASE IF EXISTS ${name}; CREATE DATABASE ${name};`);
+  }
+
+  /** When the task fails, an existing site gets back the database that it had. */
+  protected async keepDatabase(task: () => Promise<unknown>): Promise<void> {
+    const { importSQLFile, siteDatabase } = this.services;
+    const copy = join(this.site.paths.runData, "before-import.sql");
+    await siteDatabase.dump(this.site, copy);
+    try {
+      await task();
+    } catch (error) {
+      await this.#emptyDatabase(this.site.mysql!.database);
+      await importSQLFile(this.site, copy, { asRoot: true });
+      await rm(copy);
+      throw error;
+    }
+    await rm(copy);
+  }
+
+  protected async listSQLFiles(): Promise<string[]> {
+    const { sql } = this.site.paths;
+    const names = await readdir(sql).catch(() => []);
+    const files = names.filter((name) => name.endsWith(".sql") && !name.startsWith("."));
+    this.logger.info(`Found ${files.length} SQL files to import`);
+    return files.map((name) => join(sql, name));
+  }
+
+  async #importFiles(files: string[]): Promise<void> {
+    const { siteProgress } = this.services;
+    const failed: string[] = [];
+    let count = 0;
+    for (const file of files.toSorted(sortSchemaSQLFiles)) {
+      this.checkCancelled();
+      const name = basename(file);
+      if (/^sys[.-]/.test(name)) {
+        this.logger.info(`Ignoring ${file}`);
+        continue;
+      }
+      this.logger.info(`Importing ${file}`);
+      const cancelButton = {
+        showCancel: true,
+        cancelText: "Cancel import",
+        onCancelIPCEvent: getCancelChannel(this.site.id),
+      };
+      const label = `Importing Database: ${name}`;
+      siteProgress.show(this.site.id, { label, stripes: true, ...(!this.existingSite && cancelButton) });
+      try {
+        await this.#importFile(file);
+        count++;
+      } catch (error) {
+        this.checkCancelled();
+        this.logger.error(`Unable to import ${file}`, { error });
+        failed.push(`• ${file.replace(this.site.longPath, "")}`);
+      }
+    }
+    if (count === 0) {
+      this.logger.error("Orvel was unable to import any SQL files.", { failed });
+      throw new Error(`Orvel was unable to import any SQL files. Failed imports: \n\n${failed.join("\n")}`);
+    }
+    if (failed.length > 0) void this.#tellFailedFiles(failed);
+  }
+
+  /** Large dumps take minutes. When nobody wants the site any more, its database is ended under them. */
+  async #importFile(file: string): Promise<void> {
+    const { importSQLFile, siteProcessManager } = this.services;
+    const { signal } = this.#cancellation;
+    const { promise: cancelled, resolve: endWaiting } = Promise.withResolvers<void>();
+    const importing = importSQLFile(this.site, file);
+    signal.addEventListener("abort", () => endWaiting());
+    await Promise.race([importing, cancelled]);
+    if (this.cancelled && !this.existingSite) await siteProcessManager.stop(this.site, {});
+    await importing;
+  }
+
+  /** Nothing waits for the answer, since the site is in use for so long. */
+  async #tellFailedFiles(failed: string[]): Promise<void> {
+    const { desktopShell } = this.services;
+    const { response } = await desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
+      type: "warning",
+      title: "Heads-up! There was a hiccup while importing.",
+      message: `The following SQL files failed to import:\n\n${truncateList(failed, "\n", 10)}\n\nPlease double-check that the site looks correct after importing.`,
+      buttons: ["OK", "Copy to Clipboard"],
+      defaultId: 0,
+      cancelId: 0,
+    });
+    if (response === 1) desktopShell.clipboard.writeText(failed.join("\n"));
+  }
+
+  /** Exchanges the WordPress that came along, and its configuration, for new ones. Themes, plugins and uploads stay. */
+  async fixWpInstallation(): Promise<void> {
+    const message = "Imported site is a broken import. Attempting to repair the WordPress installation";
+    this.logger.warn(message);
+    this.services.sendIPCEvent("showToast", { toastTrigger: "import", toastType: "error", message });
+    await this.runSteps({
+      removal: () => this.removeCoreWpFiles(),
+      junk: () => this.removeJunk(),
+      installation: () => this.installSite(),
+      upgrade: () => this.upgradeWordPressDB(),
+    });
+  }
+
+  async removeCoreWpFiles(): Promise<void> {
+    const { webRoot } = this.site.paths;
+    this.logger.info("Removing core files in the imported Wordpress files");
+    try {
+      for (const name of await readdir(webRoot)) {
+        if (name === "wp-content" || !WordPressUtils.isWordPressCoreFile(name)) continue;
+        await rm(join(webRoot, name), { recursive: true, force: true });
+      }
+    } catch (error) {
+      this.logger.error(`Failed to delete contents in '${webRoot}':`, { error });
+      throw error;
+    }
+  }
+
+  async #removeSite(): Promise<void> {
+    const { analyticsV2, deleteSite, siteData, siteProcessManager } = this.services;
+    analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" });
+    try {
+      // When its servers don't start, it is gone already.
+      const site = siteData.getSite(this.site.id);
+      if (site) await siteProcessManager.stop(site, {});
+      // All of it is still in the archive, and in the trash it would fill the disk.
+      await this.cleanup();
+      if (site) await deleteSite.removeSite(site, this.#newPlaces);
+    } catch (error) {
+      this.logger.error("An unfinished import could not be removed.", { error });
+    }
+  }
+}
+
+/** For `Array.sort`: first what creates the databases, then what creates their tables, then the rest. */
+export function sortSchemaSQLFiles(a: string, b: string): number {
+  const rank = (path: string) => (path.endsWith("-schema-create.sql") ? 0 : path.endsWith("-schema.sql") ? 1 : 2);
+  return rank(a) - rank(b);
+}
+
+export const getCancelChannel = (siteId: string): string => `Importer.${siteId}.cancel`;
+
+const missingSpace = "There is not enough space on the disk.";
+
+function describeMissingSpace(bytes: number, folder: string): string {
+  const megabytes = Math.max(1, Math.ceil(bytes / 1_000_000));
+  const amount = megabytes < 1000 ? `${megabytes} MB` : `${(megabytes / 1000).toFixed(1)} GB`;
+  return `${missingSpace} To unpack the archive to ${folder}, ${amount} more are needed.`;
+}

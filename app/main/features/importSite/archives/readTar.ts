@@ -1,0 +1,31 @@
+import { createReadStream } from "node:fs";
+import type { ReadEntry, TarReader } from "tar";
+
+/** Opens an archive that may be compressed. Fails while reading if it is damaged. */
+export async function openTar(path: string, onRead: (length: number) => void = () => {}): Promise<TarReader> {
+  const { TarReader } = await import("tar");
+  return new TarReader(readFile(path, onRead), { strict: true });
+}
+
+async function* readFile(path: string, onRead: (length: number) => void): AsyncGenerator<Uint8Array> {
+  for await (const chunk of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
+    onRead((chunk as Buffer).length);
+    yield chunk as Buffer;
+  }
+}
+
+/** Gives the content of the entry that was read last. */
+export async function* readBody(reader: TarReader, entry: ReadEntry): AsyncGenerator<Uint8Array> {
+  for (;;) {
+    const block = reader.readBody(entry);
+    if (block === null) return;
+    if (block) yield block;
+    else await reader.fill();
+  }
+}
+
+/** Without the beginning that `tar` adds when somebody packs the folder that they are in. */
+export const readTarName = ({ path, type }: ReadEntry): string => {
+  const name = path.replace(/^(\.\/+)+/, "");
+  return type === "Directory" && name && !name.endsWith("/") ? `${name}/` : name;
+};

@@ -1,0 +1,47 @@
+import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { addDatabaseDefinitions } from "../../sites/wordpress/wpConfigEdits.ts";
+
+/** A whole text of PHP, with the escapes of its own quotation marks. */
+const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;
+
+const { database, user, password } = siteDatabaseAccess;
+const definitions = { DB_NAME: database, DB_USER: user, DB_PASSWORD: password, DB_HOST: "localhost" };
+
+/** Makes the configuration of another server lead to the site's own database, and to no other one. */
+export function useOwnDatabase(code: string): string {
+  const changed = Object.entries(definitions).reduce(
+    (current, [name, value]) =>
+      current.replace(new RegExp(`(['"])${name}\\1\\s*,\\s*${text}`, "g"), () => `'${name}', '${value}'`),
+    code,
+  );
+  // Some read the values from the environment of their server.
+  return /^\s*<\?php/i.test(changed) ? addDatabaseDefinitions(changed) : changed;
+}
+
+export function setTablePrefix(code: string, prefix: string): string {
+  requireTablePrefix(prefix);
+  return code.replace(new RegExp(`\\$table_prefix\\s*=\\s*${text}`, "g"), () => `$table_prefix = '${prefix}'`);
+}
+
+/** It becomes part of code and of queries, and comes from the archive. */
+export function requireTablePrefix(prefix: string): string {
+  if (!/^[\w$-]*$/.test(prefix)) throw new Error(`"${prefix}" can't be the prefix of a site's tables.`);
+  return prefix;
+}
+
+/** The site takes its addresses from the database, where they move to its new domain. */
+export function leaveOutAddresses(code: string): string {
+  const address = /^(.*?)(define\s*\((['"])WP_(?:SITEURL|HOME)\3.*\);)/gm;
+  return code.replace(address, (_, before: string, definition: string) => {
+    // A condition before it must not come to count for the next line.
+    return `${before}${/\S/.test(before) && !/^\s*(\/\/|#|\*)/.test(before) ? "; " : ""}//${definition}`;
+  });
+}
+
+/** Web servers need other rules for a network of sites. */
+export function readMultiSite(code: string): MultiSite {
+  const isOn = (name: string) =>
+    new RegExp(`^[^/#*]*define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(true|1)\\b`, "im").test(code);
+  if (!isOn("MULTISITE")) return MultiSite.No;
+  return isOn("SUBDOMAIN_INSTALL") ? MultiSite.Subdomain : MultiSite.Subdir;
+}

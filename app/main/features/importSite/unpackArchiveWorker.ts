@@ -1,0 +1,41 @@
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
+import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
+import { startWorker } from "../../platform/workers/startWorker.ts";
+import type { WorkerMessage } from "../../platform/workers/workerFork.ts";
+import { NoSpaceError, unpackArchive } from "./archives/unpackArchive.ts";
+
+export interface UnpackJob {
+  archivePath: string;
+  /** Empty. */
+  folder: string;
+  siteId: string;
+  /** What windows show all the time. */
+  message: SiteMessage;
+}
+
+export interface UnpackResult {
+  /** How much space was missing to unpack the archive. */
+  missingBytes?: number;
+}
+
+const progressIntervalMs = 100;
+
+startWorker<UnpackJob>("unpackArchiveWorker", async ({ archivePath, folder, siteId, message }, logger) => {
+  let nextProgressMs = 0;
+  try {
+    await unpackArchive(archivePath, folder, {
+      logger,
+      showProgress: (progress) => {
+        if (performance.now() < nextProgressMs) return;
+        nextProgressMs = performance.now() + progressIntervalMs;
+        process.send!({ siteID: siteId, siteMessage: { ...message, ...progress } } satisfies WorkerMessage);
+      },
+    });
+    return {} satisfies UnpackResult;
+  } catch (error) {
+    if (error instanceof NoSpaceError) return { missingBytes: error.missingBytes } satisfies UnpackResult;
+    // Others have filled the disk meanwhile.
+    if (hasCode(error, "ENOSPC", "EDQUOT")) return { missingBytes: 1 } satisfies UnpackResult;
+    throw error;
+  }
+});

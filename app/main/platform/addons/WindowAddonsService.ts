@@ -1,0 +1,104 @@
+import { readFile } from "node:fs/promises";
+import os from "node:os";
+import path, { join, sep } from "node:path";
+import { getAddonKey, isBundledAddon } from "../../../shared/constants/addons.ts";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
+import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
+import type { Services } from "../serviceContainer/Services.ts";
+import { showNotification } from "../messages/showNotification.ts";
+import { bundleWindowEntry } from "./bundleWindowEntry.ts";
+import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
+
+type Collaborators = Pick<Services, "appState" | "desktopShell">;
+
+/** The functions whose arguments and results survive as JSON. */
+const fileFunctions = [
+  "accessSync",
+  "appendFileSync",
+  "copyFileSync",
+  "existsSync",
+  "lstatSync",
+  "mkdirSync",
+  "readFileSync",
+  "readdirSync",
+  "realpathSync",
+  "renameSync",
+  "rmSync",
+  "statSync",
+  "unlinkSync",
+  "writeFileSync",
+  "copy",
+  "ensureDir",
+  "move",
+  "readJson",
+  "remove",
+  "writeJson",
+] as const;
+
+const notifier = {
+  notify: ({ title, message, open }: { title: string; message: string; open?: string }) =>
+    showNotification({ title, body: message, silent: true, click: open }),
+};
+
+/**
+ * Brings add-ons into the main window: their window entries as scripts, their other files, such as pictures, and the
+ * functions of the main process that they may call there.
+ */
+export class WindowAddonsService {
+  readonly #services: Collaborators;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+  }
+
+  listen(): void {
+    const { remote, windows } = this.#services.desktopShell;
+    remote.expose("fileSystem", fileSystem, fileFunctions);
+    remote.expose("fileSystemToolkit", fileSystemToolkit, ["exists", "read", "write", "move", "remove", "find"]);
+    remote.expose("os", os, ["EOL", "arch", "homedir", "hostname", "platform", "release", "tmpdir", "type"]);
+    remote.expose("path", path, [
+      "basename",
+      "delimiter",
+      "dirname",
+      "extname",
+      "isAbsolute",
+      "join",
+      "normalize",
+      "parse",
+      "relative",
+      "resolve",
+      "sep",
+    ]);
+    remote.expose("notifier", notifier, ["notify"]);
+    windows.serve("addons", {
+      read: (name) => this.read(name),
+      listScripts: (window) =>
+        window === globalThis.mainWindow ? this.#findWindowAddons().map((addon) => `${getAddonKey(addon)}.js`) : [],
+    });
+  }
+
+  /** An add-on `notes@1.0.0` has the script `notes@1.0.0.js` and files such as `notes@1.0.0/icon.png`. */
+  async read(name: string): Promise<Buffer | string | null> {
+    const script = this.#findWindowAddons().find((addon) => `${getAddonKey(addon)}.js` === name);
+    if (script) return await bundleWindowEntry(getAddonKey(script), script.renderer!);
+
+    const { addons } = this.#services.appState.getState();
+    const addon = addons.find((each) => name.startsWith(`${getAddonKey(each)}/`));
+    if (!addon) return null;
+    const file = join(addon.addonDir, name.slice(getAddonKey(addon).length));
+    if (!file.startsWith(addon.addonDir + sep)) return null;
+    try {
+      return await readFile(file);
+    } catch (error) {
+      if (hasCode(error, "ENOENT", "EISDIR", "ENOTDIR")) return null;
+      throw error;
+    }
+  }
+
+  #findWindowAddons(): AddonRecord[] {
+    const { addons, enabledAddons } = this.#services.appState.getState();
+    return addons.filter(
+      ({ name, renderer }) => renderer && (isBundledAddon(name) || Object.hasOwn(enabledAddons, name)),
+    );
+  }
+}

@@ -1,0 +1,57 @@
+import { fileURLToPath } from "node:url";
+import { availableParallelism } from "node:os";
+import { putInPlace } from "../../../node/files/putInPlace.ts";
+import { filters } from "../../../shared/hooks/HooksMain.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { showNotification } from "../../platform/messages/showNotification.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { runWorker } from "../../platform/workers/runWorker.ts";
+import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
+import type { ExportJob } from "./exportSiteWorker.ts";
+
+type Collaborators = Pick<Services, "configTemplates" | "siteDatabase" | "siteProcessManager" | "vuzererorServices">;
+
+interface Options {
+  /** An archive that is there already is replaced only by a whole one. */
+  outputPath: string;
+  /** The files to leave out, as glob patterns that are separated by commas. */
+  filter: string;
+  /** Runs as long as the database does. */
+  readDatabase?: () => Promise<unknown>;
+}
+
+const workerPath = fileURLToPath(new URL("exportSiteWorker.ts", import.meta.url));
+
+/** Writes all of a site into a zip archive. A site that is stopped stays so. Call this in the site's queue. */
+export async function writeSiteArchive(services: Collaborators, site: Site, options: Options): Promise<void> {
+  const { outputPath, filter, readDatabase } = options;
+  await dump(services, site, readDatabase).catch(
+    notifyAndThrow("Error when exporting site", `Could not dump database from ${site.name}`),
+  );
+  const needsAddons = filters.has("exportSiteFileFilter");
+  await putInPlace(outputPath, async (unfinishedPath) => {
+    const job: ExportJob = { site: site.toJSON(), filter, outputPath, unfinishedPath, needsAddons };
+    await runWorker(workerPath, job, { UV_THREADPOOL_SIZE: String(availableParallelism()) });
+  }).catch(notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`));
+}
+
+/** For people who do something else meanwhile. The reason is told by the caller. */
+function notifyAndThrow(title: string, body: string): (error: unknown) => never {
+  return (error) => {
+    showNotification({ title, body, silent: true });
+    throw error;
+  };
+}
+
+async function dump(services: Collaborators, site: Site, readDatabase?: () => Promise<unknown>): Promise<void> {
+  const { siteDatabase, siteProcessManager, vuzererorServices } = services;
+  if (!vuzererorServices.getSiteServiceByRole(site, "db")?.bin?.mysqldump) {
+    throw new Error("Could not find mysqldump executable for this site.");
+  }
+  const read = async () => {
+    await siteDatabase.dump(site);
+    await readDatabase?.();
+  };
+  if (siteProcessManager.hasRunningProcess(site)) await read();
+  else await runOnlyDatabase(services, site, read);
+}

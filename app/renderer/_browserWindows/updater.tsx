@@ -1,0 +1,7 @@
+import "../../shell/page/index.ts";
+import "../_helpers/startWindow.ts";
+import { createRoot } from "react-dom/client";
+import { updater } from "../_helpers/mainProcess.ts";
+import { Updater } from "../updater/Updater.tsx";
+
+createRoot(document.getElementById("root")!).render(<Updater latestRelease={updater.latestRelease} />);

@@ -1,0 +1,67 @@
+import { getAddonKey, isBundledAddon } from "../../shared/constants/addons.ts";
+import { runAddonCode } from "../../shared/hooks/addonCode.ts";
+import { getLogger } from "../../shared/logging.ts";
+import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
+import type { AppState } from "../../shared/types/AppState.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
+import { loadAddonFilesByAddress } from "./addonFiles.ts";
+import { createWindowContext } from "./createWindowContext.ts";
+import { type AddonScript, runModule } from "./runModule.ts";
+
+declare global {
+  /** The window entries of add-ons, which the page loads as scripts before its own. Null if the file is missing. */
+  var orvelAddons: Record<string, AddonScript | null> | undefined;
+}
+
+const logger = getLogger({ thread: "renderer", class: "RendererAddonLoader" });
+
+/** Starts the window entries of the enabled add-ons. Changes take effect when the window loads again. */
+export class RendererAddonLoader {
+  constructor() {
+    loadAddonFilesByAddress();
+    this.loadAddons();
+  }
+
+  loadAddons(): void {
+    const { appState } = pageContext;
+    for (const addon of appState.addons) if (addon.renderer) this.loadAddon(addon, appState);
+  }
+
+  /** Returns false if the add-on has failed. */
+  loadAddon(addon: AddonRecord, { enabledAddons }: AppState): false | void {
+    const { name, renderer } = addon;
+    if (!isBundledAddon(name) && !Object.hasOwn(enabledAddons, name)) {
+      logger.debug(`Add-on not enabled: ${name}`);
+      return;
+    }
+    const script = globalThis.orvelAddons?.[getAddonKey(addon)];
+    if (script === null) {
+      logger.info(`Add-on renderer file does not exist: ${renderer}`);
+      return;
+    }
+    try {
+      logger.debug(`Loading Add-on: ${renderer}`);
+      if (!script) throw new SyntaxError("One of its scripts is not valid. The developer tools show which one.");
+      runAddonCode(name, () => start(addon, script));
+    } catch (error) {
+      logger.error(`Error Loading Add-on: ${renderer}`, { error });
+      // oxlint-disable-next-line no-console -- authors of add-ons look for errors there
+      console.error(`Error Loading Add-on: ${renderer}`, error);
+      return false;
+    }
+  }
+}
+
+function start({ name, renderer }: AddonRecord, script: AddonScript): void {
+  const exported = runModule(script, script.entry) as { default?: unknown } | undefined;
+  const Addon = exported?.default || exported;
+  if (typeof Addon !== "function") {
+    logger.info(`Add-on does not export a function/class: ${renderer}`);
+    return;
+  }
+  const context = createWindowContext(name);
+  // Arrow functions have no prototype. They can be called, but not constructed.
+  if (Addon.prototype) Reflect.construct(Addon, [context]);
+  else Addon(context);
+  logger.debug(`Successfully Loaded Add-on: ${renderer}`);
+}

@@ -1,0 +1,26 @@
+import { Redirect, Switch } from "react-router-dom";
+import { routes } from "../../shared/constants/routes.ts";
+import { RoutePlus } from "../_screens/RoutePlus.tsx";
+import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import { loadWhenShown } from "./loadWhenShown.tsx";
+
+const MarketplacePageHome = loadWhenShown(async () => (await import("./MarketplacePageHome.tsx")).MarketplacePageHome);
+const MarketplacePageAddon = loadWhenShown(
+  async () => (await import("./MarketplacePageAddon.tsx")).MarketplacePageAddon,
+);
+
+/** The screen for add-ons: what there is, what is installed, and a page for each add-on. */
+export const Marketplace = withBannerContainer(
+  function Marketplace() {
+    return (
+      <Switch>
+        <Redirect exact from={routes.ADDONS_INDEX} to={routes.ADDONS_LISTINGS} />
+        <RoutePlus path={routes.ADDONS_LISTINGS} component={MarketplacePageHome} />
+        <RoutePlus path={routes.ADDONS_SINGLE} component={MarketplacePageAddon} />
+      </Switch>
+    );
+  },
+  BannerStoreDomain.MARKETPLACE,
+  "Add-ons",
+);

@@ -1,0 +1,32 @@
+import { getAddonKey } from "../../shared/constants/addons.ts";
+import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
+
+/** Pictures of add-ons that name no colour are drawn for this one, in both themes. */
+const DEFAULT_COLOR = "#c7c4c4";
+
+/** Returns what an installed add-on's manifest tells users. Authors write it, so it may contain values of any type. */
+export function describeAddon(addon: AddonRecord) {
+  const { author, repository, bugs } = addon;
+  const icon = readText(addon.icon);
+  return {
+    slug: readText(addon.slug),
+    developer: readText(readMember(author, "name")),
+    description: readText(addon.description),
+    license: readText(addon.license),
+    homepage: readText(addon.homepage),
+    repository: readText(repository) ?? readText(readMember(repository, "url")),
+    support: readText(readMember(bugs, "url")),
+    // The window gets the files of add-ons from this folder.
+    iconAddress:
+      icon && ["addons", ...getAddonKey(addon).split("/"), ...icon.split("/")].map(encodeURIComponent).join("/"),
+    color: readText(addon.bgColor) ?? (icon && DEFAULT_COLOR),
+  };
+}
+
+function readText(value: unknown): string | undefined {
+  return typeof value === "string" && value !== "" ? value : undefined;
+}
+
+function readMember(value: unknown, name: string): unknown {
+  return (value as Record<string, unknown> | null | undefined)?.[name];
+}

@@ -1,0 +1,46 @@
+import { useState } from "react";
+import { getLogger } from "../../shared/logging.ts";
+import { isWebAddress } from "../../shared/helpers/isWebAddress.ts";
+import { Banner } from "../_components/feedback/Banner.tsx";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { useAnswer } from "../hooks/useAnswer.ts";
+
+interface SupportBanner {
+  /** The banner is shown only for the text "true". */
+  enableBanner?: unknown;
+  headline?: string;
+  description?: string;
+  moreDetailsURL?: string;
+}
+
+async function readBanner(): Promise<SupportBanner | null> {
+  try {
+    return (await ipcAsync("supportPage:readFeed", "banner")) as SupportBanner | null;
+  } catch (error) {
+    getLogger({ class: "OutageBanner" }).warn("The news about outages could not be read.", { error });
+    return null;
+  }
+}
+
+/** Tells about trouble with the services that Orvel uses. */
+export function OutageBanner() {
+  const { value: banner } = useAnswer("banner", readBanner);
+  const [isDismissed, setIsDismissed] = useState(false);
+  if (banner?.enableBanner !== "true" || isDismissed) return null;
+
+  const { headline, description, moreDetailsURL } = banner;
+  const openDetails = isWebAddress(moreDetailsURL)
+    ? () => void ipcAsync("browserService:launch", moreDetailsURL).catch(reportError)
+    : undefined;
+  return (
+    <Banner
+      variant="warning"
+      buttonText="More details"
+      buttonOnClick={openDetails}
+      onDismiss={() => setIsDismissed(true)}
+    >
+      {headline && <strong>{headline} </strong>}
+      {description}
+    </Banner>
+  );
+}

@@ -1,0 +1,181 @@
+import { createReadStream } from "node:fs";
+import { cp, mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { create } from "tar";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { AppState } from "../../app/shared/types/AppState.ts";
+import { launchBrowser } from "../support/browser.ts";
+import { OutsideServices } from "../support/OutsideServices.ts";
+import { Orvel } from "../support/startOrvel.ts";
+
+let browser: Browser;
+let outside: OutsideServices;
+let home: string;
+let orvel: Orvel;
+let page: Page;
+let openedWindows = 0;
+
+const notebook = join(import.meta.dirname, "notebook");
+
+/** Opens the application's next window, also when it has relaunched itself. */
+async function openNextWindow(): Promise<Page> {
+  const findAddress = () => [...orvel.output.matchAll(/{"window":"app","address":"([^"]+)"}/g)][openedWindows]![1]!;
+  const address = await vi.waitFor(findAddress, { timeout: 30_000 });
+  openedWindows++;
+  const opened = await browser.newPage();
+  opened.setDefaultTimeout(10_000);
+  await opened.goto(address);
+  await opened.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
+  return opened;
+}
+
+const getState = () => page.evaluate(() => window.desktopShell.sendSync("appStateService:getState") as AppState);
+const send = (channel: string, ...args: unknown[]) =>
+  page.evaluate(([name, values]) => window.desktopShell.send(name, ...values), [channel, args] as const);
+const invoke = (channel: string, ...args: unknown[]) =>
+  page.evaluate(([name, values]) => window.desktopShell.invoke(name, ...values), [channel, args] as const);
+
+/** Packs the add-on like its author would, in this version. */
+async function pack(version: string): Promise<string> {
+  const folder = join(home, `notebook-${version}`);
+  await cp(notebook, join(folder, "package"), { recursive: true });
+  const manifestPath = join(folder, "package", "package.json");
+  const manifest = JSON.parse(await readFile(manifestPath, "utf8")) as object;
+  await writeFile(manifestPath, JSON.stringify({ ...manifest, version }));
+  const archive = join(home, `notebook-${version}.tgz`);
+  await create({ cwd: folder, gzip: true, file: archive }, ["package"]);
+  return archive;
+}
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "orvel-"));
+  await mkdir(join(home, "Orvel"));
+  for (const record of ["error-reporting", "data-collection"]) {
+    await writeFile(join(home, "Orvel", `${record}.json`), '{"enabled":false}');
+  }
+  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  orvel = await Orvel.start({ home, environment: outside.environment });
+  page = await openNextWindow();
+});
+afterAll(async () => {
+  await browser?.close();
+  await outside?.[Symbol.asyncDispose]();
+  await endRelaunched();
+  await orvel?.[Symbol.asyncDispose]();
+});
+
+/** A relaunched application is no child of this process. */
+async function endRelaunched(): Promise<void> {
+  for (const pid of await readdir("/proc")) {
+    const environment = await readFile(join("/proc", pid, "environ"), "utf8").catch(() => "");
+    if (Number(pid) !== process.pid && environment.includes(`XDG_CONFIG_HOME=${home}\0`)) process.kill(Number(pid));
+  }
+}
+
+test("an add-on is installed from disk, switched on, used, updated and removed", { timeout: 90_000 }, async () => {
+  await send("addonInstallerService:installFromDisk", await pack("1.0.0"));
+  await expect
+    .poll(async () => (await getState()).addons)
+    .toContainEqual(expect.objectContaining({ name: "@maker/notebook", version: "1.0.0" }));
+  expect((await getState()).enabledAddons).toEqual({});
+  await invoke("addonInstallerService:enable", { name: "@maker/notebook" });
+  await invoke("addonInstallerService:relaunch");
+
+  page = await openNextWindow();
+  await page.evaluate(() => (location.hash = "/main/notebook"));
+  await page.getByRole("heading", { name: "Notebook" }).waitFor();
+  await page.getByLabel("Note").fill("Renew the certificate");
+  await page.getByRole("button", { name: "Add" }).click();
+  await page.getByRole("button", { name: "Keep it" }).click();
+  await page.getByRole("listitem").getByText("Renew the certificate").waitFor();
+  await page.getByText("Exported: Renew the certificate").waitFor();
+  expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("40px");
+  expect(await orvel.readRecord("@maker/notebook")).toEqual(["Renew the certificate"]);
+
+  const archive = await pack("1.1.0");
+  outside.answers["/notebook.tgz"] = (_request, response) => createReadStream(archive).pipe(response);
+  await send("addonInstallerService:update", "@maker/notebook", {
+    version: "1.1.0",
+    downloadUrl: `${outside.address}/notebook.tgz`,
+  });
+  await expect.poll(async () => (await getState()).updatedAddons).toEqual(["@maker/notebook"]);
+  await invoke("addonInstallerService:relaunch");
+
+  page = await openNextWindow();
+  await page.evaluate(() => (location.hash = "/settings/notebook"));
+  const picture = page.getByAltText("Notebook 1.1.0");
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(24);
+  await page.getByText("1 notes").waitFor();
+
+  await send("addonInstallerService:uninstall", { name: "@maker/notebook" });
+  page = await openNextWindow();
+  expect((await getState()).addons.filter(({ name }) => name === "@maker/notebook")).toEqual([]);
+  expect(await readdir(join(home, "Orvel", "addons"))).toEqual([]);
+});
+
+/** Installs an add-on with this code in its only file, and switches it on. */
+async function install(home: string, name: string, entry: "main" | "renderer", code: string): Promise<void> {
+  const folder = join(home, "Orvel", "addons", name);
+  await mkdir(folder, { recursive: true });
+  const manifest = { name, productName: name, version: "1.0.0", [entry]: "index.js" };
+  await writeFile(join(folder, "package.json"), JSON.stringify(manifest));
+  await writeFile(join(folder, "index.js"), code);
+  const path = join(home, "Orvel", "enabled-addons.json");
+  const enabled = JSON.parse(await readFile(path, "utf8").catch(() => "{}")) as object;
+  await writeFile(path, JSON.stringify({ ...enabled, [name]: true }));
+}
+
+/** The code of an add-on that shows what this function draws at the top of the list of sites. */
+const draws = (component: string) => `
+  const { createElement, use } = require("react");
+  const Content = ${component};
+  module.exports = ({ hooks }) => hooks.addContent("stylesheets", () => createElement(Content));`;
+
+test(
+  "add-ons that fail or hang harm no other, and one that blocks everything is switched off",
+  { timeout: 90_000 },
+  async () => {
+    const faultyHome = await mkdtemp(join(tmpdir(), "orvel-"));
+    await mkdir(join(faultyHome, "Orvel"));
+    for (const record of ["error-reporting", "data-collection"]) {
+      await writeFile(join(faultyHome, "Orvel", `${record}.json`), '{"enabled":false}');
+    }
+    await install(faultyHome, "a-throws", "renderer", "throw new Error();");
+    await install(faultyHome, "b-invalid", "renderer", "const = 1;");
+    await install(
+      faultyHome,
+      "c-hook",
+      "renderer",
+      `module.exports = ({ hooks }) => hooks.addContent("stylesheets", () => nothing);`,
+    );
+    await install(faultyHome, "d-draws", "renderer", draws("() => { throw new Error(); }"));
+    await install(faultyHome, "e-waits", "renderer", draws("() => use(new Promise(() => {}))"));
+    await install(faultyHome, "f-loops", "renderer", draws("() => { for (;;); }"));
+    await install(faultyHome, "g-works", "renderer", draws(`() => createElement("p", null, "Still here")`));
+    await install(faultyHome, "h-blocks", "main", "for (;;);");
+
+    const blocked = await Orvel.start({ home: faultyHome });
+    await blocked.printed("h-blocks");
+    // On a signal, it would end in its own way, which it can't any more.
+    blocked.process.kill("SIGKILL");
+    await blocked.ended();
+
+    await using faulty = await Orvel.start({ home: faultyHome });
+    await faulty.answerDialogs([{ act: "errorBox", answer: null }]);
+    const address = await faulty.nextWindow();
+    const context = await browser.newContext();
+    const hanging = await context.newPage();
+    await hanging.goto(address, { waitUntil: "commit" });
+    await expect.poll(() => faulty.readRecord("enabled-addons"), { timeout: 30_000 }).not.toHaveProperty("f-loops");
+
+    // In the application's own browser, the window loads again by itself.
+    const again = await context.newPage();
+    await again.goto(address.replace(/\?.*/, ""));
+    await again.getByText("Still here").waitFor();
+    await again.getByRole("link", { name: "Add-ons" }).waitFor();
+    const titles = async () => (await faulty.acts()).map(({ args }) => args[0]);
+    await expect.poll(titles).toEqual(["The add-on h-blocks was switched off", "The add-on f-loops was switched off"]);
+  },
+);

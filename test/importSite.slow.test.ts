@@ -1,0 +1,187 @@
+import { execFileSync } from "node:child_process";
+import { appendFile, cp, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { createServer, type Server } from "node:net";
+import { once } from "node:events";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type AddedSite, addSite } from "./support/addSite.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { importSite, readArchive } from "./support/importSite.ts";
+import { openAt } from "./support/openAt.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+let browser: Browser;
+let orvel: Orvel;
+let mainWindow: Page;
+let shop: AddedSite;
+/** Takes the place of the database server of the old sites, which nobody may reach any more. */
+let oldServer: Server;
+let oldServerCalls = 0;
+
+vi.setConfig({ testTimeout: 120_000 });
+
+beforeAll(async () => {
+  oldServer = createServer((socket) => {
+    oldServerCalls++;
+    socket.destroy();
+  }).listen(0, "127.0.0.1");
+  await once(oldServer, "listening");
+  orvel = await Orvel.start();
+  browser = await launchBrowser();
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  shop = await addSite(orvel, "shop");
+  await write(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Rye");
+  await write(
+    join(shop.path, "app/public/wp-content/plugins/oven.php"),
+    "<?php /* Plugin Name: Oven */ add_action('wp_footer', function () { echo 'The oven is hot'; });",
+  );
+  runInShell(shop, "mysql local -e", fillShop);
+}, 120_000);
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+  oldServer.close();
+});
+
+const fillShop = `
+  UPDATE wp_posts SET post_title = 'Café crème',
+    post_content = '<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>' WHERE post_name = 'hello-world';
+  UPDATE wp_options SET option_value = 'a:1:{i:0;s:8:"oven.php";}' WHERE option_name = 'active_plugins';
+  INSERT INTO wp_users (user_login, user_pass) VALUES ('bea', 'x');`;
+
+/** Runs a command with the site's own programs on the path. */
+function runInShell({ path }: Pick<AddedSite, "path">, command: string, argument = ""): string {
+  const script = `. ./.envrc && cd public && ${command} "$1"`;
+  const options = { cwd: join(path, "app"), encoding: "utf8", maxBuffer: 1e9 } as const;
+  return execFileSync("sh", ["-c", script, "sh", argument], options).trim();
+}
+
+async function write(path: string, content: string): Promise<void> {
+  await mkdir(join(path, ".."), { recursive: true });
+  await writeFile(path, content);
+}
+
+/** The site has all that the shop has, at its own domain. */
+async function expectShop(site: AddedSite, prefix = "wp_"): Promise<void> {
+  const domain = `${site.name}.local`;
+  expect(site.status).toBe("running");
+  const { text } = await openAt(site.httpPort, `http://${domain}/hello-world/`);
+  expect(text).toContain("<title>Café crème");
+  expect(text).toContain(`<a href="http://${domain}/wp-content/uploads/menu.txt">Menu</a>`);
+  expect(text).toContain("The oven is hot");
+  expect(text).not.toContain("shop.local");
+  expect((await openAt(site.httpPort, `http://${domain}/wp-content/uploads/menu.txt`)).text).toBe("Rye");
+  expect(runInShell(site, "mysql -N local -e", `SELECT user_login FROM ${prefix}users`)).toBe("ann\nbea");
+}
+
+test("an export of the application becomes a second site, and the first one stays as it is", async () => {
+  const archive = join(orvel.home, "shop.zip");
+  const request = { site: { id: shop.id, name: "shop" }, outputPath: archive, filter: "*.zip" };
+  await mainWindow.evaluate((argument) => window.desktopShell.send("exportSite", argument), request);
+  await expect
+    .poll(async () => (await orvel.acts()).some(({ args }) => JSON.stringify(args).includes("Successfully Exported")), {
+      timeout: 60_000,
+    })
+    .toBe(true);
+  await expectShop(await importSite(orvel, mainWindow, archive, "second"));
+  const { text } = await openAt(shop.httpPort, "http://shop.local/hello-world/");
+  expect(text).toContain('<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>');
+});
+
+/** A folder with the files of a site on another server, to be packed by the tools there. */
+async function createOldSite(name: string, folder: string): Promise<{ place: string; webRoot: string }> {
+  const place = join(orvel.home, "old", name);
+  const webRoot = join(place, folder);
+  await mkdir(webRoot, { recursive: true });
+  await cp(join(shop.path, "app/public"), webRoot, { recursive: true });
+  const { port } = oldServer.address() as { port: number };
+  const configuration = await readFile(join(webRoot, "wp-config.php"), "utf8");
+  const code = configuration
+    .replace(/'DB_PASSWORD', '.*?'/, `'DB_PASSWORD', 'it\\'s "new"'`)
+    .replace(/'DB_HOST', '.*?'/, `"DB_HOST",   '127.0.0.1:${port}'`);
+  await writeFile(join(webRoot, "wp-config.php"), code);
+  return { place, webRoot };
+}
+
+const dumpShop = (options = "") => runInShell(shop, `mysqldump ${options}`, "local");
+
+test("a zip of a server with another prefix and character set becomes a site", async () => {
+  const { place, webRoot } = await createOldSite("bakery", "");
+  runInShell(
+    shop,
+    "mysql -e",
+    `CREATE DATABASE bakery; CREATE TABLE bakery.x7_posts LIKE local.wp_posts`,
+  );
+  const dump = dumpShop().replaceAll("wp_", "x7_");
+  const raw = join(place, "..", "raw.sql");
+  await writeFile(raw, dump);
+  runInShell(shop, `mysql bakery < '${raw}' ; true`);
+  runInShell(shop, "mysql bakery -e", "ALTER TABLE x7_posts CONVERT TO CHARACTER SET latin1");
+  await mkdir(join(place, "backup"));
+  runInShell(
+    shop,
+    `mysqldump --default-character-set=latin1 --result-file='${join(place, "backup/bakery.sql")}'`,
+    "bakery",
+  );
+  const configuration = join(webRoot, "wp-config.php");
+  await writeFile(configuration, (await readFile(configuration, "utf8")).replace("'wp_'", '"x7_"'));
+  const archive = join(orvel.home, "bakery.zip");
+  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  await expectShop(await importSite(orvel, mainWindow, archive, "bakery"), "x7_");
+  expect(oldServerCalls).toBe(0);
+});
+
+test("a site that was in a folder of its domain moves to the domain itself", async () => {
+  const { place } = await createOldSite("cafe", "public_html/wp");
+  await write(join(place, "public_html/index.php"), "<?php require __DIR__ . '/wp/wp-blog-header.php';");
+  const dump = dumpShop().replaceAll("http://shop.local", "http://shop.local/wp");
+  await write(join(place, "database/cafe.sql"), dump);
+  const archive = join(orvel.home, "cafe.tar.gz");
+  execFileSync("tar", ["-czf", archive, "."], { cwd: place });
+  await expectShop(await importSite(orvel, mainWindow, archive, "cafe"));
+});
+
+test("the content of a migration export gets a new WordPress", async () => {
+  const { place, webRoot } = await createOldSite("pastry", "files");
+  for (const name of await readdir(webRoot)) if (name !== "wp-content") await rm(join(webRoot, name), { recursive: true });
+  await write(join(place, "database.sql"), dumpShop());
+  const record = { name: "Pâtisserie", domain: "https://shop.local", services: { php: { version: "8.2.1-4+deb" } } };
+  await write(join(place, "wpferrow-export.json"), JSON.stringify(record));
+  const archive = join(orvel.home, "pastry.zip");
+  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  const manifest = await readArchive(mainWindow, archive);
+  expect(manifest).toMatchObject({ siteName: "Pâtisserie", sitePath: "~/Orvel Sites/ptisserie" });
+  await expectShop(await importSite(orvel, mainWindow, archive, "pastry"));
+});
+
+test("a backup with its description at the end becomes a site", async () => {
+  const { place } = await createOldSite("tarts", "");
+  const folder = "wp-content/uploads/backupbuddy_temp/k3y";
+  await write(join(place, folder, "db_1.sql"), dumpShop());
+  const settings = 'a:2:{s:8:"blogname";s:6:"Törte";s:7:"siteurl";s:17:"http://shop.local";}';
+  const description = `<?php die(); ?>\n${Buffer.from(settings).toString("base64")}`;
+  await write(join(place, folder, "backupbuddy_dat.php"), description);
+  const archive = join(orvel.home, "tarts.zip");
+  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  const metadata = JSON.stringify({ dat_path: `${folder}/backupbuddy_dat.php`, db_prefix: "wp_" });
+  await appendFile(archive, `MetaData:${metadata}MetaData-End:`);
+  expect(await readArchive(mainWindow, archive)).toMatchObject({ siteName: "Törte", siteDomain: "shop.local" });
+  await expectShop(await importSite(orvel, mainWindow, archive, "tarts"));
+});
+
+test("all sites of a network come along", async () => {
+  const network = await addSite(orvel, "network", { multiSite: "Subdir" });
+  runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
+  const place = join(network.path, "app");
+  await write(join(place, "network.sql"), runInShell(network, "mysqldump", "local"));
+  const archive = join(orvel.home, "network.tgz");
+  execFileSync("tar", ["-czf", archive, "public", "network.sql"], { cwd: place });
+  const site = await importSite(orvel, mainWindow, archive, "copies");
+  const { text } = await openAt(site.httpPort, "http://copies.local/rolls/");
+  expect(text).toContain("<title>Rolls");
+  expect(text).not.toContain("network.local");
+  expect((await openAt(site.httpPort, "http://copies.local/rolls/wp-includes/css/buttons.css")).status).toBe(200);
+});

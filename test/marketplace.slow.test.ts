@@ -1,0 +1,182 @@
+import { createReadStream } from "node:fs";
+import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
+import type { IncomingMessage, RequestListener, ServerResponse } from "node:http";
+import { text } from "node:stream/consumers";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { create } from "tar";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { AppState } from "../app/shared/types/AppState.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { OutsideServices } from "./support/OutsideServices.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+let browser: Browser;
+let outside: OutsideServices;
+let home: string;
+let orvel: Orvel;
+let page: Page;
+/** The slugs that the catalogue was asked for. */
+const askedSlugs: string[] = [];
+
+/** An add-on as the catalogue describes it. The answer has more members than most queries ask for. */
+function describe(name: string, version: string, other: object = {}) {
+  const slug = name.toLowerCase().replaceAll(" ", "-");
+  const downloadUrl = `${outside.address}/${slug}.tgz`;
+  return {
+    slug,
+    name,
+    npmPackageName: slug,
+    excerpt: `What ${name} does.`,
+    type: { name: "Add-on" },
+    developer: { name: "Paper Lantern", addonsCount: 1 },
+    details: { homepage: "https://lantern.example", support: "javascript:alert(1)", overview: "Made with **care**." },
+    releases: [{ id: "1", version, orvelRequirement: ">=1.0.0", downloadUrl, date: "2020-01-01", changelog: "First." }],
+    ...other,
+  };
+}
+
+async function answerQuery(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const headers = { "access-control-allow-origin": "*", "access-control-allow-headers": "*" };
+  const body = await text(request);
+  if (request.method === "OPTIONS") return void response.writeHead(204, headers).end();
+  const addons = [
+    describe("Theme Colors", "1.2.0"),
+    describe("Log Lens", "3.0.0"),
+    describe("Time Machine", "1.0.0", { releases: [{ version: "1.0.0", orvelRequirement: ">=99.0.0" }] }),
+    describe("Draft", "1.0.0", { releases: [] }),
+    describe("Backups", "1.0.0", { npmPackageName: "@gettarnwell/orvel-addon-backups" }),
+  ];
+  const { slug } = (JSON.parse(body) as { variables?: { slug?: string } }).variables ?? {};
+  if (slug !== undefined) askedSlugs.push(slug);
+  const data = slug === undefined ? { addons } : { addon: addons.find((addon) => addon.slug === slug) ?? null };
+  response.writeHead(200, { ...headers, "content-type": "application/json" }).end(JSON.stringify({ data }));
+}
+const catalogue: RequestListener = (request, response) => void answerQuery(request, response);
+
+async function writeAddon(folder: string, manifest: { name: string; [member: string]: unknown }): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "main.js"), "module.exports = class {};");
+  await writeFile(join(folder, "package.json"), JSON.stringify({ version: "1.0.0", main: "main.js", ...manifest }));
+}
+
+/** Offers the add-on's package for download. */
+async function release(manifest: { name: string; [member: string]: unknown }): Promise<void> {
+  const folder = join(home, "releases", manifest.name);
+  await writeAddon(join(folder, "package"), manifest);
+  await create({ cwd: folder, gzip: true, file: `${folder}.tgz` }, ["package"]);
+  outside.answers[`/${manifest.name}.tgz`] = (_request, response) => createReadStream(`${folder}.tgz`).pipe(response);
+}
+
+const link = (name: string) => page.getByRole("link", { name, exact: true });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const goTo = (path: string) => page.evaluate((hash) => (location.hash = hash), `/main/marketplace${path}`);
+const relaunchBanner = () => page.getByText("Orvel needs to relaunch for your Add-on changes to take effect.");
+
+beforeAll(async () => {
+  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  outside.answers["/"] = catalogue;
+  home = await mkdtemp(join(tmpdir(), "orvel-"));
+  const addons = join(home, "Orvel", "addons");
+  await writeAddon(join(addons, "theme-colors"), {
+    name: "theme-colors",
+    productName: "Theme Colors",
+    slug: "theme-colors",
+  });
+  await writeAddon(join(addons, "own"), { name: "own", productName: "My own", slug: "my own", license: "MIT" });
+  const records = { "error-reporting": { enabled: false }, "data-collection": { enabled: false } };
+  for (const [name, record] of Object.entries({ ...records, "enabled-addons": { "theme-colors": true } })) {
+    await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(record));
+  }
+  await release({ name: "theme-colors", productName: "Theme Colors", slug: "theme-colors", version: "1.2.0" });
+  await release({ name: "log-lens", productName: "Log Lens", slug: "log-lens", version: "3.0.0" });
+  orvel = await Orvel.start({ home, environment: outside.environment });
+  page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  page.setDefaultTimeout(10_000);
+  await page.goto(await orvel.nextWindow());
+  await link("Add-ons").click();
+});
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+  await outside[Symbol.asyncDispose]();
+});
+
+test("an add-on of the library has a page, from which it is installed", async () => {
+  await link("Log Lens").click();
+  await page.getByRole("heading", { name: "Log Lens" }).waitFor();
+  await page.getByText("Made with care.").waitFor();
+  expect(await link("Visit Website").getAttribute("href")).toBe("https://lantern.example");
+  expect(await page.locator("a[href^=javascript]").count()).toBe(0);
+  await link("Release notes").click();
+  await page.getByText("First.").waitFor();
+
+  await button("Install Add-on").click();
+  await button("Enable & relaunch").waitFor();
+  expect(await relaunchBanner().count()).toBe(0);
+});
+
+test("installed add-ons are switched on and off, and updated", async () => {
+  await goTo("/listings/installed");
+  await page.getByRole("heading", { name: "Update Available (1)" }).waitFor();
+  // The services that sites run on are add-ons too, but users don't manage them here.
+  const switches = page.getByRole("switch");
+  expect(await switches.evaluateAll((all) => all.map((each) => each.getAttribute("aria-label")))).toEqual([
+    "My own",
+    "Theme Colors",
+    "Log Lens",
+  ]);
+
+  await page.getByRole("switch", { name: "Log Lens" }).click();
+  await relaunchBanner().waitFor();
+  await page.getByRole("switch", { name: "Log Lens" }).click();
+  await expect.poll(() => relaunchBanner().count()).toBe(0);
+  expect(await orvel.readRecord("enabled-addons")).toEqual({ "theme-colors": true });
+
+  await button("Update Theme Colors").click();
+  await page.getByText("v1.2.0").waitFor();
+  await page.getByRole("heading", { name: "Installed Add-ons (3)" }).waitFor();
+  await relaunchBanner().waitFor();
+});
+
+test("the install button tells why an add-on can't be installed", async () => {
+  await goTo("/addon/time-machine");
+  await page.getByText("Time Machine requires Orvel >=99.0.0").waitFor();
+  expect(await button("Install Add-on").isDisabled()).toBe(true);
+  await button("Update to the Latest Version").waitFor();
+  await goTo("/addon/draft");
+  expect(await button("Not available").isDisabled()).toBe(true);
+  await goTo("/addon/backups");
+  await page.getByText("Required", { exact: true }).waitFor();
+  expect(await button("Install Add-on").isDisabled()).toBe(true);
+  await button("Install Add-on").hover();
+  await button("Log in to your Orvel account").waitFor();
+
+  const emit = (channel: string, value: unknown) =>
+    page.evaluate(([name, argument]) => window.desktopShell.emit(name, argument), [channel, value] as const);
+  await emit("appStateService:updated", { addonStatuses: { Backups: "installing" } } satisfies Partial<AppState>);
+  await page.getByRole("progressbar", { name: "Installing..." }).waitFor();
+  await emit("addonInstaller.Backups.update", 0.4);
+  await expect.poll(() => page.getByRole("progressbar").getAttribute("aria-valuenow")).toBe("40");
+});
+
+test("an add-on that the catalogue doesn't know shows what its package says", async () => {
+  await goTo("/addon/my%20own");
+  await page.getByRole("heading", { name: "My own" }).waitFor();
+  await page.getByText("MIT").waitFor();
+  expect(askedSlugs.at(-1)).toBe("my%20own");
+});
+
+test("without the catalogue, the installed add-ons still work", async () => {
+  outside.answers["/"] = (request) => request.socket.destroy();
+  await goTo("/listings");
+  await page.getByText("Oops! We had some trouble loading the Add-ons page.").waitFor();
+  await link("Installed").click();
+  await page.getByRole("heading", { name: "Installed Add-ons (3)" }).waitFor();
+  expect(await page.getByRole("switch").count()).toBe(3);
+  await link("Library").click();
+  outside.answers["/"] = catalogue;
+  await button("Try again").click();
+  await link("Log Lens").waitFor();
+});
