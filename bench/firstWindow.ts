@@ -13,7 +13,7 @@ import { compareByTurns, type Measurement } from "./Measurement.ts";
 const runs = 5;
 
 /** Measures from the start of the process until its window shows the first screen. */
-async function startOrvel(home: string, display: string): Promise<number> {
+export async function startOrvel(home: string, display: string): Promise<number> {
   const startMs = performance.now();
   const orvel = await Orvel.start({ home, environment: { ORVEL_WINDOWS: undefined, DISPLAY: display } });
   await orvel.printed("The first screen is shown");

@@ -1,9 +1,11 @@
+import { addons } from "./addons.ts";
 import { cli } from "./cli.ts";
 import { cloneSite } from "./cloneSite.ts";
 import { download } from "./download.ts";
 import { exportSite } from "./exportSite.ts";
 import { firstWindow } from "./firstWindow.ts";
 import { idleMemory } from "./idleMemory.ts";
+import { importSite } from "./importSite.ts";
 import { importSQL } from "./importSQL.ts";
 import { newSite } from "./newSite.ts";
 import { registry } from "./registry.ts";
@@ -13,6 +15,7 @@ import { sites } from "./sites.ts";
 // `npm run bench` runs all measurements, `npm run bench -- window` only those with this word in their name.
 const measurements = [
   firstWindow,
+  addons,
   idleMemory,
   ...download,
   ...registry,
@@ -21,6 +24,7 @@ const measurements = [
   newSite,
   cloneSite,
   ...exportSite,
+  ...importSite,
   ...importSQL,
   ...cli,
 ];

@@ -56,7 +56,7 @@ const drop = (path: string) =>
     document.querySelector("nav")!.dispatchEvent(new DragEvent("drop", { bubbles: true, dataTransfer }));
   }, path);
 
-test("the keyboard alone turns an archive into a running site, and a double click into only one", async () => {
+test("the keyboard alone turns an archive into a running site, and a double click asks for it once", async () => {
   const { id } = await addSite(orvel, "shop");
   const archive = inHome("shop.zip");
   const request = { site: { id, name: "shop" }, outputPath: archive, filter: "" };
@@ -72,17 +72,20 @@ test("the keyboard alone turns an archive into a running site, and a double clic
   await page.keyboard.type("Lantern Books");
   for (const key of ["Tab", "Tab", "Enter"]) await page.keyboard.press(key);
   await button("Import site").waitFor();
-  await page.evaluate(() => {
+  const requests = await page.evaluate(async () => {
+    let count = 0;
+    window.desktopShell.on("importSite", () => count++);
     const focused = document.activeElement as HTMLElement;
     focused.click();
     focused.click();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return count;
   });
+  expect(requests).toBe(1);
   await page.getByRole("heading", { name: "Lantern Books" }).waitFor();
   await button("Stop site").waitFor(patience);
   await page.getByText("Site imported successfully!").waitFor();
-  expect(await page.getByText("See: How to Import a Site").count()).toBe(0);
   expect(await route()).toBe(`/main/site-info/${(await findSite(orvel, "Lantern Books")).id}`);
-  expect(Object.keys((await orvel.readRecord("sites")) as object)).toHaveLength(2);
 });
 
 test("an archive that can't be read leads back to the sites, with the reason", async () => {

@@ -86,7 +86,12 @@ test("an export of the application becomes a second site, and the first one stay
       timeout: 60_000,
     })
     .toBe(true);
-  await expectShop(await importSite(orvel, mainWindow, archive, "second"));
+  // It may come from a machine whose web server understands other templates.
+  await write(join(orvel.home, "conf/nginx/nginx.conf.hbs"), "{{#each}");
+  execFileSync("zip", ["-q", archive, "conf/nginx/nginx.conf.hbs"], { cwd: orvel.home });
+  const site = await importSite(orvel, mainWindow, archive, "second");
+  await expectShop(site);
+  expect(await readdir(join(site.path, "conf"))).toContain("nginx-imported");
   const { text } = await openAt(shop.httpPort, "http://shop.local/hello-world/");
   expect(text).toContain('<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>');
 });
@@ -110,11 +115,7 @@ const dumpShop = (options = "") => runInShell(shop, `mysqldump ${options}`, "loc
 
 test("a zip of a server with another prefix and character set becomes a site", async () => {
   const { place, webRoot } = await createOldSite("bakery", "");
-  runInShell(
-    shop,
-    "mysql -e",
-    `CREATE DATABASE bakery; CREATE TABLE bakery.x7_posts LIKE local.wp_posts`,
-  );
+  runInShell(shop, "mysql -e", `CREATE DATABASE bakery; CREATE TABLE bakery.x7_posts LIKE local.wp_posts`);
   const dump = dumpShop().replaceAll("wp_", "x7_");
   const raw = join(place, "..", "raw.sql");
   await writeFile(raw, dump);
@@ -141,12 +142,16 @@ test("a site that was in a folder of its domain moves to the domain itself", asy
   await write(join(place, "database/cafe.sql"), dump);
   const archive = join(orvel.home, "cafe.tar.gz");
   execFileSync("tar", ["-czf", archive, "."], { cwd: place });
-  await expectShop(await importSite(orvel, mainWindow, archive, "cafe"));
+  const site = await importSite(orvel, mainWindow, archive, "cafe");
+  await expectShop(site);
+  const { text } = await openAt(site.httpPort, "http://cafe.local/wp-login.php");
+  expect(text).toContain('action="http://cafe.local/wp-login.php"');
 });
 
 test("the content of a migration export gets a new WordPress", async () => {
   const { place, webRoot } = await createOldSite("pastry", "files");
-  for (const name of await readdir(webRoot)) if (name !== "wp-content") await rm(join(webRoot, name), { recursive: true });
+  for (const name of await readdir(webRoot))
+    if (name !== "wp-content") await rm(join(webRoot, name), { recursive: true });
   await write(join(place, "database.sql"), dumpShop());
   const record = { name: "Pâtisserie", domain: "https://shop.local", services: { php: { version: "8.2.1-4+deb" } } };
   await write(join(place, "wpferrow-export.json"), JSON.stringify(record));

@@ -217,16 +217,19 @@ test("the end of what needed a password closes no message that came up meanwhile
 
 test("a screen of an add-on that fails leaves the rest of the window as it is", async () => {
   await page.evaluate(() => {
-    const callback = ({ routeChildrenProps }: { routeChildrenProps: { location: { pathname: string } } }) => {
-      if (routeChildrenProps.location.pathname === "/main/broken") throw new Error("No bread is left.");
-      return "Notes";
+    const { createElement } = window.React as {
+      createElement: (type: unknown, props?: null, text?: string) => unknown;
     };
-    registeredHooks!.content.set("routes[main]", [{ callback: callback as () => unknown, priority: 10 }]);
+    const Screen = () => {
+      if (location.hash === "#/main/broken") throw new Error("No bread is left.");
+      return createElement("h1", null, "Notes");
+    };
+    registeredHooks!.content.set("routes[main]", [{ callback: () => createElement(Screen), priority: 10 }]);
   });
   await goTo("/main/broken");
   await page.getByRole("alert").getByText("This page could not be shown").waitFor();
   await goTo("/main/notes");
-  await page.getByText("Notes").waitFor();
+  await page.getByRole("heading", { name: "Notes" }).waitFor();
   await expect.poll(() => orvel.output).toMatch(/\[renderer\].*No bread is left/);
 });
 
@@ -245,13 +248,13 @@ test("dropped archives are known before the screen that opens them", async () =>
     const files = await new Promise((resolve) => {
       desktopShell.on("goToRoute", () => resolve(window.droppedFiles));
     });
-    return { marks, files };
+    return { marks, files, route: location.hash };
   });
   expect(seen).toEqual({
     marks: [true, true, true, false, true, false],
     files: [{ path: "/home/ann/shop.zip" }],
+    route: "#/main/import-site-analyze",
   });
-  expect(await route()).toBe("/main/import-site-analyze");
 });
 
 test("a long address of an account stays within its menu", async () => {

@@ -62,13 +62,13 @@ test("add-ons get the window's own framework and models, and nothing else", asyn
   const got = await page.evaluate(() => {
     let refusal = "";
     try {
-      window.require("node:fs");
+      window.require("node:net");
     } catch (error) {
       refusal = String(error);
     }
     return [window.require("react") === window.React, new window.orvel.Site({ id: "shop" }).url, refusal];
   });
-  expect(got).toEqual([true, "http://shop.local", "Error: Cannot find module 'node:fs'."]);
+  expect(got).toEqual([true, "http://shop.local", "Error: Cannot find module 'node:net'."]);
 });
 
 test("windows ask the services whose addresses the main process has, and reach the installer of the command", async () => {
@@ -89,7 +89,7 @@ test("a link to the web opens in the user's browser, once, and the window stays"
     );
   });
   await page.getByRole("link", { name: "Help" }).click();
-  await page.getByText("Home").click();
+  await page.getByText("Home", { exact: true }).click();
   await expect
     .poll(() => orvel.acts())
     .toEqual([{ act: "openExternal", args: ["https://orvel.example/help?topic=php#top"] }]);

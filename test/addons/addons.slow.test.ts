@@ -49,13 +49,31 @@ async function pack(version: string): Promise<string> {
   return archive;
 }
 
+/** Makes the catalogue answer every query with this add-on. */
+function offer(addon: object): void {
+  outside.answers["/catalogue"] = (_request, response) => {
+    response.writeHead(200, {
+      "access-control-allow-origin": "*",
+      "access-control-allow-headers": "*",
+      "content-type": "application/json",
+    });
+    response.end(JSON.stringify({ data: { addons: [addon] } }));
+  };
+}
+
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "orvel-"));
   await mkdir(join(home, "Orvel"));
-  for (const record of ["error-reporting", "data-collection"]) {
-    await writeFile(join(home, "Orvel", `${record}.json`), '{"enabled":false}');
-  }
   [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  const records = {
+    "addon-api-settings": { addonsGraphqlURL: `${outside.address}/catalogue` },
+    "data-collection": { enabled: false },
+    "error-reporting": { enabled: false },
+    sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
+  };
+  for (const [name, data] of Object.entries(records)) {
+    await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(data));
+  }
   orvel = await Orvel.start({ home, environment: outside.environment });
   page = await openNextWindow();
 });
@@ -83,7 +101,12 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await invoke("addonInstallerService:enable", { name: "@maker/notebook" });
   await invoke("addonInstallerService:relaunch");
 
+  const release = { version: "1.1.0", orvelRequirement: ">=5.0.0", downloadUrl: `${outside.address}/notebook.tgz` };
+  offer({ slug: "notebook", npmPackageName: "@maker/notebook", releases: [release] });
   page = await openNextWindow();
+  await page.getByRole("link", { name: "Add-ons" }).getByText("1").waitFor();
+  await page.evaluate(() => (location.hash = "/main/site-info/shop/notebook"));
+  await page.getByRole("heading", { name: "Notebook" }).waitFor();
   await page.evaluate(() => (location.hash = "/main/notebook"));
   await page.getByRole("heading", { name: "Notebook" }).waitFor();
   await page.getByLabel("Note").fill("Renew the certificate");
@@ -96,10 +119,7 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
 
   const archive = await pack("1.1.0");
   outside.answers["/notebook.tgz"] = (_request, response) => createReadStream(archive).pipe(response);
-  await send("addonInstallerService:update", "@maker/notebook", {
-    version: "1.1.0",
-    downloadUrl: `${outside.address}/notebook.tgz`,
-  });
+  await send("addonInstallerService:update", "@maker/notebook", release);
   await expect.poll(async () => (await getState()).updatedAddons).toEqual(["@maker/notebook"]);
   await invoke("addonInstallerService:relaunch");
 

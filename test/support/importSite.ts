@@ -24,7 +24,7 @@ export async function startImport(mainWindow: Page, settings: ImportSiteSettings
     const toast = new Promise<ToastRequest>((resolve) => {
       const stopListening = window.desktopShell.on("showToast", (_event, request: ToastRequest) => {
         // A repair is on its way.
-        if (String(request.message).includes("Attempting to repair")) return;
+        if (typeof request.message === "string" && request.message.includes("Attempting to repair")) return;
         stopListening();
         resolve(request);
       });

@@ -9,6 +9,7 @@ import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { AppStateService } from "../platform/app/AppStateService.ts";
+import { getCatalogueAddress } from "../platform/addons/getCatalogueAddress.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { SiteData } from "../sites/registry/SiteData.ts";
 import type { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
@@ -33,6 +34,7 @@ export interface PageContext {
   sessionId: string | undefined;
   localhostRouting: boolean | undefined;
   endpoints: typeof endpoints;
+  addonsCatalogueAddress: string;
   graphqlConnectionInfo: typeof globalThis.graphqlConnectionInfo;
   productName: string;
   currentThemeName: string | null;
@@ -80,6 +82,7 @@ export function openToWindows({
       sessionId: globalThis.sessionId,
       localhostRouting: globalThis.localhostRouting,
       endpoints,
+      addonsCatalogueAddress: getCatalogueAddress(UserData),
       graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
       currentThemeName: themeCop.currentThemeName,

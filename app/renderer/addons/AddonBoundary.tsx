@@ -1,4 +1,5 @@
 import { type ReactNode, Suspense, useLayoutEffect } from "react";
+import { useLocation } from "react-router-dom";
 import { reportAddonCode } from "../../shared/hooks/addonCode.ts";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
 
@@ -16,6 +17,7 @@ const drawn = new Set<string>();
 
 /** Keeps an add-on's components from harming the rest of the window if they fail, or wait for something forever. */
 export function AddonBoundary({ addon, place, fallback, children }: AddonBoundaryProps) {
+  const { pathname } = useLocation();
   const key = `${addon} ${place}`;
   const isWatched = addon !== null && !drawn.has(key);
   // React draws the children right after this. If one never returns, this report is the last one.
@@ -26,7 +28,7 @@ export function AddonBoundary({ addon, place, fallback, children }: AddonBoundar
     reportAddonCode(null);
   }, [isWatched, key]);
   return (
-    <ErrorBoundaryDialog place={place} fallback={fallback}>
+    <ErrorBoundaryDialog place={pathname} fallback={fallback}>
       <Suspense fallback={null}>{children}</Suspense>
     </ErrorBoundaryDialog>
   );

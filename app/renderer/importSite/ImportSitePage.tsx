@@ -19,7 +19,7 @@ interface ImportSiteState {
   isSubmitting: boolean;
 }
 
-export const importSitePaths = {
+const importSitePaths = {
   analyze: "/main/import-site-analyze",
   site: "/main/import-site/",
   environment: "/main/import-site/environment",
@@ -73,7 +73,7 @@ export class ImportSitePage extends Component<RouteComponentProps, ImportSiteSta
     const step = {
       siteSettings: siteSettings as ImportSiteSettings,
       updateSiteSettings: this.#updateSiteSettings,
-      onGoBack: history.goBack,
+      onGoBack: () => history.goBack(),
     };
     return (
       <CreateSheet

@@ -1,12 +1,12 @@
 import { ApolloClient, HttpLink, InMemoryCache } from "@apollo/client";
-import { endpoints } from "../../shared/constants/endpoints.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
 
 /** A catalogue that takes longer won't answer at all, and then users can at least try again. */
 const TIMEOUT_MS = 30_000;
 
 /** The client for the online catalogue of add-ons. Queries in components never use cached answers. */
 export const addonServiceClient = new ApolloClient({
-  link: new HttpLink({ uri: () => endpoints.addonsCatalogue, fetch: fetchInTime }),
+  link: new HttpLink({ uri: pageContext.addonsCatalogueAddress, fetch: fetchInTime }),
   cache: new InMemoryCache(),
   defaultOptions: { watchQuery: { fetchPolicy: "no-cache" } },
 });

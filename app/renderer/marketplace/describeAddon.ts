@@ -1,5 +1,5 @@
-import { getAddonKey } from "../../shared/constants/addons.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
+import { getAddonFileAddress } from "../addons/addonFiles.ts";
 
 /** Pictures of add-ons that name no colour are drawn for this one, in both themes. */
 const DEFAULT_COLOR = "#c7c4c4";
@@ -16,9 +16,7 @@ export function describeAddon(addon: AddonRecord) {
     homepage: readText(addon.homepage),
     repository: readText(repository) ?? readText(readMember(repository, "url")),
     support: readText(readMember(bugs, "url")),
-    // The window gets the files of add-ons from this folder.
-    iconAddress:
-      icon && ["addons", ...getAddonKey(addon).split("/"), ...icon.split("/")].map(encodeURIComponent).join("/"),
+    iconAddress: icon && getAddonFileAddress(addon, icon),
     color: readText(addon.bgColor) ?? (icon && DEFAULT_COLOR),
   };
 }

@@ -32,7 +32,6 @@ export function useRowsInView(
     if (!element || !area || latestIsFolded.current) return;
     const { top, height } = element.getBoundingClientRect();
     const rowHeight = height / Number(element.dataset.count);
-    if (!rowHeight) return;
     // An empty list has no rows to measure.
     if (!(rowHeight > 0)) return;
     // Rounded, because most movements should not render anything.

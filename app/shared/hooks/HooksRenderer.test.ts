@@ -20,6 +20,19 @@ test("content comes by priority, then as it was registered, without what has not
   expect(HooksRenderer.doContent("nowhere")).toEqual([]);
 });
 
+test("what fails in a window is left out, and the rest stays", () => {
+  const fail = () => {
+    throw new Error("no ink");
+  };
+  HooksRenderer.addContent("SitesSidebar_SiteList", fail);
+  HooksRenderer.addContent("SitesSidebar_SiteList", () => "list");
+  HooksRenderer.addFilter("allowedSiteOverlayStatuses", (statuses) => [...statuses, "first"]);
+  HooksRenderer.addFilter("allowedSiteOverlayStatuses", fail);
+  HooksRenderer.addFilter("allowedSiteOverlayStatuses", (statuses) => [...statuses, "last"]);
+  expect(HooksRenderer.doContent("SitesSidebar_SiteList")).toEqual(["list"]);
+  expect(HooksRenderer.applyFilters("allowedSiteOverlayStatuses", [])).toEqual(["first", "last"]);
+});
+
 test.each([
   ["siteInfo:phpVersion:8.2.29:after", "SiteInfoEnvironmentPHP[8.2.29][after]"],
   ["siteInfo:webServer:nginx:1.26:after", "SiteInfoEnvironmentWebServer[nginx][1.26:after]"],

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { getLogger } from "../logging.ts";
 import {
   actions,
+  type FilterHooks,
   filters,
   HooksMain,
   register,
@@ -45,7 +46,7 @@ export class HooksRenderer extends HooksMain {
 
   /** Returns what the callbacks for this place want to show, lowest priority number first. */
   static doContent(hook: string, ...args: unknown[]): ReactNode[] {
-    return this.findContent(hook, ...args).map(({ content }) => content);
+    return HooksRenderer.findContent(hook, ...args).map(({ content }) => content);
   }
 
   /** Like `doContent`, but also says from which add-on each content comes. */
@@ -55,27 +56,43 @@ export class HooksRenderer extends HooksMain {
       .toSorted((one, other) => one.priority - other.priority)
       .map((registration) => ({
         addon: registration.addon ?? null,
-        content: this.#createContent(hook, registration, args),
+        content: tryCallback(hook, registration, HooksRenderer, args, null) as ReactNode,
       }))
       .filter(({ content }) => Boolean(content));
   }
 
-  /** Returns null if the callback fails, so that the content of other add-ons still appears. */
-  static #createContent(hook: string, registration: Registration, args: unknown[]): ReactNode {
-    try {
-      return runCallback(registration, this, args) as ReactNode;
-    } catch (error) {
-      getLogger({ class: "HooksRenderer" }).error(`An add-on's content for "${hook}" can't be shown.`, {
-        addon: registration.addon,
-        error,
-      });
-      return null;
+  /** Screens call this while they are drawn. So unlike in the main process, a filter that fails is left out. */
+  static override applyFilters<Name extends keyof FilterHooks>(
+    name: Name,
+    ...[value, ...args]: FilterHooks[Name]
+  ): FilterHooks[Name][0] {
+    let current: unknown = value;
+    for (const registration of filters.get(name) ?? []) {
+      current = tryCallback(name, registration, this, [current, ...args], current);
     }
+    return current as FilterHooks[Name][0];
   }
 
   static maybeUpgradeDeprecatedHook(type: keyof typeof deprecatedHooks, hook: string): string {
     const renamed = deprecatedHooks[type].find(([match]) => hook.search(match) >= 0);
     return renamed ? hook.replace(...renamed) : hook;
+  }
+}
+
+/** Returns `fallback` if the callback fails, so that what other add-ons do still appears. */
+function tryCallback(
+  hook: string,
+  registration: Registration,
+  registry: object,
+  args: unknown[],
+  fallback: unknown,
+): unknown {
+  try {
+    return runCallback(registration, registry, args);
+  } catch (error) {
+    const { addon } = registration;
+    getLogger({ class: "HooksRenderer" }).error(`An add-on has failed in the hook "${hook}".`, { addon, error });
+    return fallback;
   }
 }
 

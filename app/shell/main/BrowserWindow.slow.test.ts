@@ -122,7 +122,7 @@ test("a page that has stopped answering can be loaded again", async () => {
     // The loop begins a moment later.
     setTimeout(() => kept.window.restart(), 1000);
   });
-  await waitForEvents(application, ["ready-to-show", "loaded"]);
+  await expect.poll(() => application.run((_shell, kept) => kept.events), { timeout: 15_000 }).toContain("loaded");
 });
 
 test("a window closes also when its place can't be kept", async () => {

@@ -1,14 +1,12 @@
 import { existsSync, readdirSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { Site } from "../../../shared/models/Site.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { BlueprintsService } from "./BlueprintsService.ts";
 
 let fixture: SiteFixture;
 let service: BlueprintsService;
-let site: Site;
 let folder: string;
 let programs: Record<string, string>;
 const dump = vi.fn<() => Promise<void>>();
@@ -23,7 +21,7 @@ beforeEach(() => {
   dump.mockReset();
   folder = join(fixture.folder, "data", "blueprints");
   const services = { php: { version: "8.2.29", role: "php" }, nginx: { version: "1.26.1", role: "http" } } as const;
-  site = fixture.addSite("shop", { services });
+  fixture.addSite("shop", { services });
   fixture.running.add("shop");
   for (const channel of ["showSiteBanner", "blueprints:refreshUIState", "updateSiteMessage"]) {
     fixture.messages.on(channel, (_event, ...args) => news.push([channel, ...args]));
@@ -141,7 +139,7 @@ test("no name leads out of the folder", () => {
   const other = join(fixture.folder, "data", "x.zip");
   fixture.write({ [other]: "" });
   expect(() => service.deleteBlueprint("../x")).toThrow('There is no Blueprint "../x".');
-  expect(() => service.renameBlueprint({ oldName: "../x", newName: "Two" })).toThrow();
+  expect(() => service.renameBlueprint({ oldName: "../x", newName: "Two" })).toThrow("Could not rename");
   service.renameBlueprint({ oldName: "One", newName: "../y" });
   expect(readdirSync(folder)).toEqual(["-y.zip"]);
   expect(existsSync(other)).toBe(true);

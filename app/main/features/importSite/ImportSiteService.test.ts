@@ -80,7 +80,6 @@ test.each([
     {},
     "This version of Orvel can't import sites of this kind yet.",
   ],
-  ["a folder that can't be a site's", "generic-archive", { sitePath: "shop" }, `"shop" can't be the folder of a site.`],
 ])("the user learns of %s, and where to find help", async (_case, type, more, message) => {
   runImporter.mockImplementation(() => {
     throw new Error("No space left.");

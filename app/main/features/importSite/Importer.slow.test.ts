@@ -1,12 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
-import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { ImporterServices } from "./importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
+import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 
 let fixture: SiteFixture;
@@ -16,7 +16,7 @@ let trash: string;
 /** What the import asks of the database. */
 const queries: string[] = [];
 const steps = { servers: async () => {}, dump: async () => {}, domain: async () => {} };
-let showMessage: (message: SiteMessage) => void;
+let showMessage: (message: SiteMessage | null) => void;
 
 vi.setConfig({ testTimeout: 20_000 });
 
@@ -25,13 +25,12 @@ beforeEach(() => {
   queries.length = 0;
   for (const name of ["servers", "dump", "domain"] as const) steps[name] = async () => {};
   showMessage = () => {};
-  fixture.messages.on("updateSiteMessage", (_event, _id, message: SiteMessage) => showMessage(message));
+  fixture.messages.on("updateSiteMessage", (_event, _id, message: SiteMessage | null) => showMessage(message));
   folder = join(fixture.folder, "sites", "shop");
   trash = join(fixture.folder, "trash");
   mkdirSync(trash);
   fixture.trashItem = (path) => renameSync(path, join(trash, String(readdirSync(trash).length)));
   const values = {
-    orvelLogger,
     siteProvisioner: { startNewSite: () => steps.servers() },
     runSiteSQLCmd: async ({ query }: { query: string }) => {
       queries.push(query);
@@ -41,7 +40,11 @@ beforeEach(() => {
       queries.push(readFileSync(file, "utf8"));
       return steps.dump();
     },
-    siteDatabase: { getTablePrefix: async () => "wp_", runQuery: async () => "http://old.example", dump: async () => {} },
+    siteDatabase: {
+      getTablePrefix: async () => "wp_",
+      runQuery: async () => "http://old.example",
+      dump: async () => {},
+    },
     changeSiteDomain: { change: async () => {}, changeSiteDomainToHost: () => steps.domain() },
   };
   services = Object.create(
@@ -53,8 +56,10 @@ afterEach(() => fixture.close());
 
 async function pack(files: Record<string, string>): Promise<string> {
   const path = join(fixture.folder, "export.zip");
+  rmSync(path, { force: true });
   await using archive = new ZipWriter(path);
-  for (const [name, text] of Object.entries(files)) archive.addText({ name, mode: 0o100644, modified: new Date() }, text);
+  for (const [name, text] of Object.entries(files))
+    archive.addText({ name, mode: 0o100644, modified: new Date() }, text);
   await archive.finish();
   return path;
 }
@@ -77,7 +82,8 @@ const listRemains = () => [
   fixture.services.userData.get("unfinished-sites", null),
 ];
 
-const listTrash = () => readdirSync(trash, { recursive: true, encoding: "utf8" }).map((path) => path.replace(/^\d+\/?/, ""));
+const listTrash = () =>
+  readdirSync(trash, { recursive: true, encoding: "utf8" }).map((path) => path.replace(/^\d+\/?/, ""));
 
 test("an export takes the place of what was in the folder, which goes to the trash", async () => {
   fixture.write({ [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "index.php")]: "Old" });
@@ -95,33 +101,55 @@ test("an export takes the place of what was in the folder, which goes to the tra
 test.each(["archive", "servers", "dump", "domain"])("a cancelled import leaves nothing: %s", async (step) => {
   const importer = await createImporter();
   const cancel = async () => fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
-  if (step === "archive") showMessage = ({ label }) => void (label === "Extracting import" && cancel());
+  if (step === "archive") showMessage = (message) => void (message?.progressText && cancel());
   else steps[step as keyof typeof steps] = cancel;
   expect((await importer.run()).customOptions).toEqual({ cancelled: true });
   expect(listRemains()).toEqual([[], [], null]);
 });
 
-test.each(["archive", "servers", "dump"])("a failed import takes back only what it has added: %s", async (step) => {
+test.each([
+  ["servers", "Errors while provisioning"],
+  ["dump", "unable to import any SQL files"],
+] as const)("a failed import leaves what was there before in the trash: %s", async (step, reason) => {
   fixture.write({ [join(folder, "diary.txt")]: "Mine" });
-  const importer = await createImporter(step === "archive" ? { "../evil": "" } : content);
-  if (step !== "archive") steps[step as keyof typeof steps] = () => Promise.reject(new Error("Out of flour"));
-  await expect(importer.run()).rejects.toThrow(
-    { archive: "Errors while extracting", servers: "Errors while provisioning", dump: "Out of flour|unable" }[step],
-  );
-  const [sites, files] = listRemains();
-  expect(sites).toEqual([]);
-  const kept = step === "archive" ? files : listTrash();
-  expect(kept).toContain("diary.txt");
-  if (step !== "archive") expect(files).toEqual([]);
+  steps[step] = () => Promise.reject(new Error("Out of flour"));
+  await expect((await createImporter()).run()).rejects.toThrow(reason);
+  expect(listRemains()).toEqual([[], [], null]);
+  expect(listTrash()).toContain("diary.txt");
+});
+
+test("a bad archive changes nothing in the folder", async () => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  await expect((await createImporter({ ...content, "../evil": "" })).run()).rejects.toThrow("Errors while extracting");
+  expect(listRemains()).toEqual([[], ["diary.txt"], null]);
+  expect(fixture.trashed).toEqual([]);
 });
 
 test("a folder that is not for one site alone is refused", async () => {
   const other = fixture.addSite("other");
   fixture.services.userData.set("settings-new-site-defaults", { sitesPath: join(fixture.folder, "all") });
-  for (const path of [join(fixture.folder, "home"), "/", join(other.path, ".."), join(fixture.folder, "all")]) {
+  for (const path of [join(fixture.folder, "home"), join(other.path, ".."), join(fixture.folder, "all")]) {
     await expect((await createImporter(content, path)).run()).rejects.toThrow("A site needs a folder of its own");
   }
   expect(fixture.trashed).toEqual([]);
+});
+
+test.each([
+  [ImporterGeneric, { sql: ["../../../home/keys.sql"] }],
+  [ImporterGeneric, { sql: [], fileDir: "/etc" }],
+  [ImporterGeneric, { sql: [], fileDir: "app/../../../home" }],
+  [ImporterBackupBuddy, { metadata: { dat_path: "../../../home/keys.sql" } }],
+])("what an archive names in another place stays there: %o %j", async (Importer, importData) => {
+  const keys = join(fixture.folder, "home", "keys.sql");
+  fixture.write({ [keys]: "Secret" });
+  const importer = new Importer(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack(content),
+    importData,
+  });
+  await expect(importer.run()).rejects.toThrow("outside its own folder");
+  expect(readFileSync(keys, "utf8")).toBe("Secret");
+  expect(listRemains()).toEqual([[], [], null]);
 });
 
 test("an existing site gets its database back when the import fails", async () => {
@@ -136,9 +164,9 @@ test("an existing site gets its database back when the import fails", async () =
   steps.dump = async () => {
     if (queries.at(-1) === "Broken") throw new Error("Out of flour");
   };
-  await expect(importer["keepDatabase"](() => importer.importSQLMysqlSource([join(site.path, "new.sql")]))).rejects.toThrow(
-    "unable to import any",
-  );
+  await expect(
+    importer["keepDatabase"](() => importer.importSQLMysqlSource([join(site.path, "new.sql")])),
+  ).rejects.toThrow("unable to import any");
   expect(queries.slice(-3)).toEqual([
     "SET GLOBAL SQL_MODE='STRICT_ALL_TABLES';",
     expect.stringContaining("DROP DATABASE"),

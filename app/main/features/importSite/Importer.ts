@@ -5,7 +5,6 @@ import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
-import { truncateList } from "../../../shared/helpers/shortTexts.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -20,10 +19,11 @@ import { checkNewSite } from "../../sites/registry/checkNewSite.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
 import { holds, toRealPath } from "../../sites/registry/siteFolders.ts";
-import { quoteName, quoteText } from "../../sites/siteDatabase/quoteSql.ts";
+import { quoteName } from "../../sites/siteDatabase/quoteSql.ts";
 import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
 import { listMissingPlaces } from "../../sites/siteProvisioner/listMissingPlaces.ts";
 import { WordPressInstaller } from "../../sites/wordpress/WordPressInstaller.ts";
+import { DumpImport } from "./DumpImport.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./unpackArchiveWorker.ts";
@@ -197,26 +197,24 @@ export abstract class Importer {
   async extract(): Promise<void> {
     const { siteProgress } = this.services;
     const { id, longPath } = this.site;
-    const cancelButton = { showCancel: true, cancelText: "Cancel import", onCancelIPCEvent: getCancelChannel(id) };
-    const message = { label: "Extracting import", ...cancelButton };
+    const message = { label: "Extracting import", ...createCancelButton(id) };
     siteProgress.show(id, { ...message, stripes: true });
+    const fail = (text: string, originalError: unknown): never => {
+      throw new ImportExtractionError(text, { archivePath: this.archivePath, originalError });
+    };
+    let missingBytes: number | undefined;
     try {
       await mkdir(longPath, { recursive: true });
       this.originPath = await mkdtemp(join(longPath, ".import-"));
       if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
       const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
-      const { missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal);
-      if (missingBytes) throw new Error(describeMissingSpace(missingBytes, longPath));
+      ({ missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal));
     } catch (error) {
-      if (this.cancelled) throw new ImportCancelled();
-      const details = { archivePath: this.archivePath, originalError: error };
+      this.checkCancelled();
       this.logger.error("The archive could not be unpacked.", { error });
-      const isSpaceMissing = (error as Error).message.startsWith(missingSpace);
-      throw new ImportExtractionError(
-        isSpaceMissing ? (error as Error).message : userFacingExtractErrorMessage,
-        details,
-      );
+      fail(userFacingExtractErrorMessage, error);
     }
+    if (missingBytes) fail(describeMissingSpace(missingBytes, longPath), undefined);
   }
 
   /**
@@ -350,15 +348,6 @@ export abstract class Importer {
     return this.oldDomain;
   }
 
-  async runSQLCommand(query: string): Promise<string> {
-    try {
-      return await this.services.runSiteSQLCmd({ site: this.site, query });
-    } catch (error) {
-      this.logger.error("A command of the import has failed in the database.", { error });
-      throw error;
-    }
-  }
-
   async installSite(): Promise<void> {
     try {
       await this.runSteps({
@@ -383,43 +372,18 @@ export abstract class Importer {
 
   /** Replaces the database by what these files hold, or else all in the site's folder for them. */
   async importSQLMysqlSource(sqlFiles?: string[]): Promise<void> {
-    const files = sqlFiles ?? (await this.listSQLFiles());
-    if (files.length === 0) throw new Error("No SQL files to import");
-    const database = this.site.mysql?.database;
-    if (!database) throw new Error(`No Database associated with site: ${this.site.id}`);
-    const mode = await this.runSQLCommand("SELECT @@SQL_MODE;");
-    const restoreMode = () => this.runSQLCommand(`SET GLOBAL SQL_MODE=${quoteText(mode)};`);
-    try {
-      await this.runSQLCommand("SET GLOBAL SQL_MODE='NO_AUTO_VALUE_ON_ZERO';");
-      await this.#emptyDatabase(database);
-      await this.#importFiles(files);
-    } catch (error) {
-      // The server may be gone, and then nobody needs its mode.
-      if (!this.cancelled) await restoreMode().catch(() => {});
-      throw error;
-    }
-    await restoreMode();
-  }
-
-  async #emptyDatabase(database: string): Promise<void> {
-    const name = quoteName(database);
-    await this.runSQLCommand(`SET names 'utf8'; DROP DATABASE IF EXISTS ${name}; CREATE DATABASE ${name};`);
+    await this.#createDumpImport().run(sqlFiles ?? (await this.listSQLFiles()));
   }
 
   /** When the task fails, an existing site gets back the database that it had. */
   protected async keepDatabase(task: () => Promise<unknown>): Promise<void> {
-    const { importSQLFile, siteDatabase } = this.services;
-    const copy = join(this.site.paths.runData, "before-import.sql");
-    await siteDatabase.dump(this.site, copy);
-    try {
-      await task();
-    } catch (error) {
-      await this.#emptyDatabase(this.site.mysql!.database);
-      await importSQLFile(this.site, copy, { asRoot: true });
-      await rm(copy);
-      throw error;
-    }
-    await rm(copy);
+    await this.#createDumpImport().keepDatabase(task);
+  }
+
+  #createDumpImport(): DumpImport {
+    const { logger, site } = this;
+    const cancelling = { signal: this.#cancellation.signal, cancelButton: createCancelButton(site.id) };
+    return new DumpImport(this.services, { logger, site, ...(!this.existingSite && cancelling) });
   }
 
   protected async listSQLFiles(): Promise<string[]> {
@@ -428,67 +392,6 @@ export abstract class Importer {
     const files = names.filter((name) => name.endsWith(".sql") && !name.startsWith("."));
     this.logger.info(`Found ${files.length} SQL files to import`);
     return files.map((name) => join(sql, name));
-  }
-
-  async #importFiles(files: string[]): Promise<void> {
-    const { siteProgress } = this.services;
-    const failed: string[] = [];
-    let count = 0;
-    for (const file of files.toSorted(sortSchemaSQLFiles)) {
-      this.checkCancelled();
-      const name = basename(file);
-      if (/^sys[.-]/.test(name)) {
-        this.logger.info(`Ignoring ${file}`);
-        continue;
-      }
-      this.logger.info(`Importing ${file}`);
-      const cancelButton = {
-        showCancel: true,
-        cancelText: "Cancel import",
-        onCancelIPCEvent: getCancelChannel(this.site.id),
-      };
-      const label = `Importing Database: ${name}`;
-      siteProgress.show(this.site.id, { label, stripes: true, ...(!this.existingSite && cancelButton) });
-      try {
-        await this.#importFile(file);
-        count++;
-      } catch (error) {
-        this.checkCancelled();
-        this.logger.error(`Unable to import ${file}`, { error });
-        failed.push(`• ${file.replace(this.site.longPath, "")}`);
-      }
-    }
-    if (count === 0) {
-      this.logger.error("Orvel was unable to import any SQL files.", { failed });
-      throw new Error(`Orvel was unable to import any SQL files. Failed imports: \n\n${failed.join("\n")}`);
-    }
-    if (failed.length > 0) void this.#tellFailedFiles(failed);
-  }
-
-  /** Large dumps take minutes. When nobody wants the site any more, its database is ended under them. */
-  async #importFile(file: string): Promise<void> {
-    const { importSQLFile, siteProcessManager } = this.services;
-    const { signal } = this.#cancellation;
-    const { promise: cancelled, resolve: endWaiting } = Promise.withResolvers<void>();
-    const importing = importSQLFile(this.site, file);
-    signal.addEventListener("abort", () => endWaiting());
-    await Promise.race([importing, cancelled]);
-    if (this.cancelled && !this.existingSite) await siteProcessManager.stop(this.site, {});
-    await importing;
-  }
-
-  /** Nothing waits for the answer, since the site is in use for so long. */
-  async #tellFailedFiles(failed: string[]): Promise<void> {
-    const { desktopShell } = this.services;
-    const { response } = await desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
-      type: "warning",
-      title: "Heads-up! There was a hiccup while importing.",
-      message: `The following SQL files failed to import:\n\n${truncateList(failed, "\n", 10)}\n\nPlease double-check that the site looks correct after importing.`,
-      buttons: ["OK", "Copy to Clipboard"],
-      defaultId: 0,
-      cancelId: 0,
-    });
-    if (response === 1) desktopShell.clipboard.writeText(failed.join("\n"));
   }
 
   /** Exchanges the WordPress that came along, and its configuration, for new ones. Themes, plugins and uploads stay. */
@@ -534,18 +437,16 @@ export abstract class Importer {
   }
 }
 
-/** For `Array.sort`: first what creates the databases, then what creates their tables, then the rest. */
-export function sortSchemaSQLFiles(a: string, b: string): number {
-  const rank = (path: string) => (path.endsWith("-schema-create.sql") ? 0 : path.endsWith("-schema.sql") ? 1 : 2);
-  return rank(a) - rank(b);
-}
+const getCancelChannel = (siteId: string): string => `Importer.${siteId}.cancel`;
 
-export const getCancelChannel = (siteId: string): string => `Importer.${siteId}.cancel`;
-
-const missingSpace = "There is not enough space on the disk.";
+const createCancelButton = (siteId: string) => ({
+  showCancel: true,
+  cancelText: "Cancel import",
+  onCancelIPCEvent: getCancelChannel(siteId),
+});
 
 function describeMissingSpace(bytes: number, folder: string): string {
   const megabytes = Math.max(1, Math.ceil(bytes / 1_000_000));
   const amount = megabytes < 1000 ? `${megabytes} MB` : `${(megabytes / 1000).toFixed(1)} GB`;
-  return `${missingSpace} To unpack the archive to ${folder}, ${amount} more are needed.`;
+  return `There is not enough space on the disk. To unpack the archive to ${folder}, ${amount} more are needed.`;
 }

@@ -31,7 +31,8 @@ export class ImporterVel extends ImporterGeneric {
   }
 
   override async getTablePrefix(): Promise<string> {
-    this.tablePrefix = requireTablePrefix(String(this.importData.metadata?.table_prefix || "wp_"));
+    const prefix = this.importData.metadata?.table_prefix;
+    this.tablePrefix = requireTablePrefix(typeof prefix === "string" && prefix ? prefix : "wp_");
     return this.tablePrefix;
   }
 }

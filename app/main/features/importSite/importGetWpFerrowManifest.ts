@@ -36,13 +36,18 @@ export async function importGetWpFerrowManifest(
   const available = await vuzererorServices.getServices();
   const catalogue: Catalogue = {
     services: available,
-    findClosest: (serviceName, version) =>
-      vuzererorServices.getClosestServiceString(serviceName, version, available),
+    findClosest: (serviceName, version) => vuzererorServices.getClosestServiceString(serviceName, version, available),
   };
   const siteDomain = sanitizeDomain(withoutScheme(domain));
   return {
     // Of the record's members, only those count that records of sites have too.
-    importData: { oldSite: record as object, sql: ["database.sql"], fileDir: "files", type: "wpferrow-export", wpVersion },
+    importData: {
+      oldSite: record as object,
+      sql: ["database.sql"],
+      fileDir: "files",
+      type: "wpferrow-export",
+      wpVersion,
+    },
     zip,
     siteName: name,
     siteDomain,

@@ -4,17 +4,19 @@ import { addDatabaseDefinitions } from "../../sites/wordpress/wpConfigEdits.ts";
 /** A whole text of PHP, with the escapes of its own quotation marks. */
 const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;
 
+/** Some servers have their values in the environment, so this goes on to the end of the definition. */
+const value = `(?:(?:${text}|[^;'"])*?(?=\\s*\\)\\s*;)|${text})`;
+
 const { database, user, password } = siteDatabaseAccess;
 const definitions = { DB_NAME: database, DB_USER: user, DB_PASSWORD: password, DB_HOST: "localhost" };
 
 /** Makes the configuration of another server lead to the site's own database, and to no other one. */
 export function useOwnDatabase(code: string): string {
   const changed = Object.entries(definitions).reduce(
-    (current, [name, value]) =>
-      current.replace(new RegExp(`(['"])${name}\\1\\s*,\\s*${text}`, "g"), () => `'${name}', '${value}'`),
+    (current, [name, own]) =>
+      current.replace(new RegExp(`(['"])${name}\\1\\s*,\\s*${value}`, "g"), () => `'${name}', '${own}'`),
     code,
   );
-  // Some read the values from the environment of their server.
   return /^\s*<\?php/i.test(changed) ? addDatabaseDefinitions(changed) : changed;
 }
 

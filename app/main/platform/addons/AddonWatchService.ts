@@ -1,8 +1,12 @@
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { watchAddonCode } from "../../../shared/hooks/addonCode.ts";
+import type { Logger } from "../../../shared/logging.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 
-type Collaborators = Pick<Services, "addonInstaller" | "appState" | "desktopShell" | "errorHandler" | "userData">;
+type Collaborators = Pick<
+  Services,
+  "addonInstaller" | "appState" | "desktopShell" | "errorHandler" | "orvelLogger" | "userData"
+>;
 
 /** Contains the add-on whose code runs in the main process right now. */
 const record = "running-addon";
@@ -14,33 +18,49 @@ const patienceMs = 10_000;
  */
 export class AddonWatchService {
   readonly #services: Collaborators;
-  readonly #patienceMs: number;
+  readonly #logger: Logger;
   /** What runs in the main window. */
   #running: object | null = null;
   #timer: NodeJS.Timeout | undefined;
 
-  constructor(services: Collaborators, waitMs = patienceMs) {
+  constructor(services: Collaborators) {
     this.#services = services;
-    this.#patienceMs = waitMs;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "AddonWatchService" });
   }
 
   listen(): void {
-    const { desktopShell, userData } = this.#services;
-    const blocked = userData.get<{ name: string } | null>(record, null);
-    if (blocked) {
-      userData.remove(record);
-      this.#switchOff(blocked.name, "Orvel ended while this add-on was starting or working, so it now runs without it.");
+    const { messages } = this.#services.desktopShell;
+    try {
+      this.#switchOffBlocked();
+    } catch (error) {
+      this.#logger.error("An add-on that blocked the last start could not be switched off.", { error });
     }
-    watchAddonCode((name) => {
-      if (name === null) userData.remove(record);
-      else userData.set(record, { name });
-    });
-    desktopShell.messages.handle("addonWatch:connect", () => true);
-    desktopShell.messages.on("addonWatch:running", (_event, name: string | null) => this.#follow(name));
+    watchAddonCode((name) => this.#remember(name));
+    messages.handle("addonWatch:connect", () => true);
+    messages.on("addonWatch:running", (_event, name: string | null) => this.#follow(name));
   }
 
   onDestroy(): void {
     clearTimeout(this.#timer);
+  }
+
+  #switchOffBlocked(): void {
+    const { userData } = this.#services;
+    const blocked = userData.get<{ name: string } | null>(record, null);
+    if (!blocked) return;
+    userData.remove(record);
+    this.#switchOff(blocked.name, "Orvel had to end while the code of this add-on was running.");
+  }
+
+  #remember(name: string | null): void {
+    const { userData } = this.#services;
+    try {
+      if (name === null) userData.remove(record);
+      else userData.set(record, { name });
+    } catch (error) {
+      // Add-ons work without this, for example while the disk is full.
+      this.#logger.debug("The running add-on could not be noted.", { error });
+    }
   }
 
   #follow(name: string | null): void {
@@ -57,7 +77,7 @@ export class AddonWatchService {
         this.#switchOff(running.name, "It kept Orvel’s window from answering.");
         globalThis.mainWindow?.restart();
       });
-    }, this.#patienceMs);
+    }, patienceMs);
   }
 
   #switchOff(name: string, reason: string): void {

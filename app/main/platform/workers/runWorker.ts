@@ -28,6 +28,7 @@ export async function runWorker<Result>(
   const end = () => worker.kill("SIGKILL");
   signal?.addEventListener("abort", end);
   worker.once("close", () => signal?.removeEventListener("abort", end));
-  worker.send(job);
+  if (signal?.aborted) end();
+  else worker.send(job);
   return await promise;
 }

@@ -90,15 +90,15 @@ test("the caller's variables reach the worker", async () => {
 });
 
 test.each([
-  [{ fail: "no space left" }, "code 1"],
   [{ exit: 0 }, "code 0"],
   [{ messages: [{ result: 0 }, { result: "" }], exit: 3 }, "code 3"],
 ])("the caller of a worker that ends without a result learns of it: %j", async (job, reason) => {
   await expect(runWorker(scriptPath, job)).rejects.toThrow(`worker.ts ended without a result (${reason})`);
 });
 
-test("a worker's failure stands in the log", async () => {
-  await runWorker(scriptPath, { fail: "no space left on the moon" }).catch(() => {});
+test("a worker's failure reaches the caller and the log", async () => {
+  const reason = "no space left on the moon";
+  await expect(runWorker(scriptPath, { fail: reason })).rejects.toThrow(new Error(reason));
   const log = join(folder, "orvel-vuzereror.log");
   expect(readFileSync(log, "utf8")).toMatch(/testWorker failed.*no space left on the moon/);
 });

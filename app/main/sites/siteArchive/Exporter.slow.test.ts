@@ -71,7 +71,8 @@ test("the archive holds the site's files, folders and links, and its record", as
   await createExporter().run();
   const unpacked = unzip();
   for (const [name, content] of Object.entries(files)) {
-    expect(readFileSync(join(unpacked, name)).equals(Buffer.from(content)), name).toBe(true);
+    const isSame = readFileSync(join(unpacked, name)).equals(Buffer.from(content));
+    expect([name, isSame]).toEqual([name, true]);
   }
   expect(statSync(join(unpacked, "app/public/.htaccess")).mode & 0o777).toBe(0o750);
   expect(existsSync(join(unpacked, "logs"))).toBe(true);

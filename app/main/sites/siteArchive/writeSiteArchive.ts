@@ -22,6 +22,12 @@ interface Options {
 
 const workerPath = fileURLToPath(new URL("exportSiteWorker.ts", import.meta.url));
 
+const workerEnvironment = {
+  UV_THREADPOOL_SIZE: String(availableParallelism()),
+  // Otherwise it would let what it has read pile up, to twice the memory.
+  NODE_OPTIONS: "--max-semi-space-size=4",
+};
+
 /** Writes all of a site into a zip archive. A site that is stopped stays so. Call this in the site's queue. */
 export async function writeSiteArchive(services: Collaborators, site: Site, options: Options): Promise<void> {
   const { outputPath, filter, readDatabase } = options;
@@ -31,7 +37,7 @@ export async function writeSiteArchive(services: Collaborators, site: Site, opti
   const needsAddons = filters.has("exportSiteFileFilter");
   await putInPlace(outputPath, async (unfinishedPath) => {
     const job: ExportJob = { site: site.toJSON(), filter, outputPath, unfinishedPath, needsAddons };
-    await runWorker(workerPath, job, { UV_THREADPOOL_SIZE: String(availableParallelism()) });
+    await runWorker(workerPath, job, workerEnvironment);
   }).catch(notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`));
 }
 

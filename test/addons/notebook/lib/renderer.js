@@ -1,4 +1,4 @@
-const path = require("path");
+const path = require("node:path");
 const { createNotebookPage } = require("./NotebookPage");
 const { version } = require("../package.json");
 
@@ -14,6 +14,9 @@ exports.default = class NotebookWindow {
       h("link", { rel: "stylesheet", href: path.join(__dirname, "..", "notebook.css") }),
     );
     hooks.addContent("routes[main]", () => h(Route, { path: "/main/notebook", component: NotebookPage }));
+    hooks.addContent("routes[site-info]", () =>
+      h(Route, { path: "/main/site-info/:siteID/notebook", component: NotebookPage }),
+    );
     hooks.addFilter("preferencesMenuItems", (items) => [
       ...items,
       {

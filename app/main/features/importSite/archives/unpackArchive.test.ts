@@ -87,21 +87,34 @@ test.each(["../secret.txt", "/secret.txt", "menu/../../../secret.txt"])(
 test.each<[string, Entry[]]>([
   ["an absolute one", [{ name: "link", link: "/etc" }]],
   ["one to the folder above", [{ name: "link", link: "../../secret.txt" }]],
-  ["one over another link", [{ name: "a/b/root", link: "../.." }, { name: "a/b/link", link: "root/../../secret.txt" }]],
-  ["one over a later link", [{ name: "a/b/link", link: "root/../../secret.txt" }, { name: "a/b/root", link: "../.." }]],
+  [
+    "one over another link",
+    [
+      { name: "a/b/root", link: "../.." },
+      { name: "a/b/link", link: "root/../../secret.txt" },
+    ],
+  ],
+  [
+    "one over a later link",
+    [
+      { name: "a/b/link", link: "root/../../secret.txt" },
+      { name: "a/b/root", link: "../.." },
+    ],
+  ],
   ["one to nothing yet", [{ name: "link", link: "../later.txt" }]],
 ])("links that lead out are left out: %s", async (_case, entries) => {
   await unpack(await zip({ name: "index.php" }, ...entries));
   expect(existsSync(join(target, "index.php"))).toBe(true);
-  expect(lstatSync(join(target, entries.find(({ name }) => name.endsWith("link"))!.name), { throwIfNoEntry: false })).toBe(
-    undefined,
-  );
+  expect(
+    lstatSync(join(target, entries.find(({ name }) => name.endsWith("link"))!.name), { throwIfNoEntry: false }),
+  ).toBe(undefined);
 });
 
-test("no file gets out through a link", async () => {
-  await unpack(await zip({ name: "out", link: "../.." }, { name: "out/secret.txt" }, { name: "out/in", link: "x" }));
-  expect(readFileSync(join(place, "secret.txt"), "utf8")).toBe("Sourdough");
-  expect(readFileSync(join(target, "out", "secret.txt"), "utf8")).toBe("Bread");
+test.each<[string, Entry]>([
+  ["file", { name: "out/leak.txt" }],
+  ["link", { name: "out/leak.txt", link: "sites" }],
+])("no %s gets out through a link", async (_kind, entry) => {
+  await unpack(await zip({ name: "index.php" }, { name: "out", link: "../.." }, entry));
   expect(readdirSync(place).toSorted()).toEqual(["secret.txt", "shop.zip", "sites"]);
 });
 

@@ -82,7 +82,7 @@ async function unpackTar(
     else if (type === "SymbolicLink") target.addLink(name, linkpath);
     else if (type === "Link") target.addCopy(name, linkpath);
     // Anything else is a device or the like, which no site needs.
-    else if (/File$/.test(type)) await target.addFile(name, { mode, modified }, readBody(archive, entry));
+    else if (type.endsWith("File")) await target.addFile(name, { mode, modified }, readBody(archive, entry));
   }
 }
 
