@@ -1,15 +1,39 @@
+import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
-import type { Socket } from "node:net";
 
-/**
- * Whether the client of a local connection runs as this user or as root. Every user of this machine can connect, but
- * only Linux tells who owns a socket. On other systems, this always returns true.
- */
-export function isOwnClient({ localPort, remotePort }: Pick<Socket, "localPort" | "remotePort">): boolean {
-  if (process.platform !== "linux") return true;
+interface Connection {
+  localPort?: number | undefined;
+  remotePort?: number | undefined;
+}
+
+type RunProgram = (program: string, args: string[]) => string;
+
+/** The owner of a connection never changes, and asking takes a while on some systems. */
+const known = new WeakMap<Connection, boolean>();
+
+/** Whether the client of a local connection runs as this user. Every user of this machine can connect. */
+export function isOwnClient(connection: Connection): boolean {
+  const isOwn = known.get(connection) ?? findOwner(connection, process.platform);
+  known.set(connection, isOwn);
+  return isOwn;
+}
+
+export function findOwner(connection: Connection, platform: NodeJS.Platform, run = runProgram): boolean {
+  const { localPort = 0, remotePort = 0 } = connection;
+  if (platform === "linux") return isOwnOnLinux(localPort, remotePort);
+  if (platform === "darwin") {
+    // The other end of the connection belongs to this process.
+    const selection = ["-a", "-u", String(process.getuid?.()), "-p", `^${process.pid}`, `-iTCP:${remotePort}`];
+    return run("/usr/sbin/lsof", ["-nP", "-t", ...selection]).trim() !== "";
+  }
+  return isOwnOnWindows(localPort, remotePort, run);
+}
+
+/** Root counts as this user too, since it can read everything anyway. */
+function isOwnOnLinux(serverPort: number, clientPort: number): boolean {
   // Comparing only the ports is safe: if another connection uses the same ports on other addresses, we refuse at worst.
-  const [server, client] = [localPort, remotePort].map(
-    (port = 0) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`,
+  const [server, client] = [serverPort, clientPort].map(
+    (port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`,
   );
   const owners = ["tcp", "tcp6"].flatMap(readSockets).flatMap((line) => {
     const [, local, remote, , , , , owner, , inode] = line.trim().split(/\s+/);
@@ -25,5 +49,27 @@ function readSockets(protocol: string): string[] {
   } catch {
     // Without IPv6, the second list doesn't exist. A client that is in neither list is refused.
     return [];
+  }
+}
+
+function isOwnOnWindows(serverPort: number, clientPort: number, run: RunProgram): boolean {
+  const rows = run("netstat", ["-ano", "-p", "TCP"]).split("\n");
+  const row = rows
+    .map((line) => line.trim().split(/\s+/))
+    .find(([, local, remote]) => local?.endsWith(`:${clientPort}`) && remote?.endsWith(`:${serverPort}`));
+  try {
+    // Signal 0 does nothing, but Windows refuses it for programs of other users.
+    return row !== undefined && process.kill(Number(row.at(-1)), 0);
+  } catch {
+    return false;
+  }
+}
+
+function runProgram(program: string, args: string[]): string {
+  try {
+    return execFileSync(program, args, { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"], windowsHide: true });
+  } catch {
+    // `lsof` fails if it finds nothing.
+    return "";
   }
 }

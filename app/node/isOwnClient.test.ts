@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { findOwner } from "./isOwnClient.ts";
+
+const connection = { localPort: 10010, remotePort: 50123 };
+/** No process has this id. */
+const gone = 2 ** 31 - 1;
+
+const netstat = (pid: number) => `
+Active Connections
+
+  Proto  Local Address          Foreign Address        State           PID
+  TCP    127.0.0.1:10010        0.0.0.0:0              LISTENING       ${process.pid}
+  TCP    127.0.0.1:10010        127.0.0.1:50123        ESTABLISHED     ${process.pid}
+  TCP    127.0.0.1:50123        127.0.0.1:10010        ESTABLISHED     ${pid}\r
+`;
+
+test.each([
+  ["darwin", "4242\n", true],
+  ["darwin", "", false],
+  ["win32", netstat(process.pid), true],
+  ["win32", netstat(gone), false],
+  ["win32", "", false],
+] as const)("on %s, the owner of a connection is found in %j", (platform, output, isOwn) => {
+  expect(findOwner(connection, platform, () => output)).toBe(isOwn);
+});
