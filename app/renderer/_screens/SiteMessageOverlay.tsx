@@ -11,7 +11,7 @@ import { DownloaderItem } from "../_components/feedback/DownloaderItem.tsx";
 import { DownloaderOverlay } from "../_components/feedback/DownloaderOverlay.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
-import { useRootStores } from "../_stores/useRootStores.ts";
+import { useSiteMessage } from "../_stores/useSiteMessage.ts";
 
 interface SiteMessageOverlayProps {
   site: Pick<SiteJSON, "id" | "name">;
@@ -35,8 +35,8 @@ const coveringBeginnings = ["pulling", "pushing", "adding", "provisioning", "res
 /** Covers the page of a busy site and shows the progress. */
 export const SiteMessageOverlay = observer(function SiteMessageOverlay(props: SiteMessageOverlayProps) {
   const { site, siteStatus, match } = props;
-  const { $sites } = useRootStores().$root;
   const downloads = useServiceDownloads(site.id);
+  const ownMessage = useSiteMessage(match, site.id);
   const isCovered =
     siteStatus !== undefined &&
     (HooksRenderer.applyFilters("allowedSiteOverlayStatuses", [...coveringStatuses]).includes(siteStatus) ||
@@ -46,7 +46,6 @@ export const SiteMessageOverlay = observer(function SiteMessageOverlay(props: Si
   const running = downloads.flatMap((item, index) =>
     ["in-progress", "importing"].includes(item.status) ? [{ item, position: index + 1 }] : [],
   );
-  const ownMessage = match?.params.siteID === site.id ? $sites.getSiteMessageBySiteId(site.id) : undefined;
   return (
     <DownloaderOverlay>
       {running.map(({ item, position }) => (

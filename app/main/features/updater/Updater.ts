@@ -7,6 +7,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { ShellWindow } from "../../../shell/shell.ts";
 import { ArchitectureHelper } from "../../../node/ArchitectureHelper.ts";
+import { requireHttps } from "../../platform/downloads/DownloaderQueue.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { ThemeCop } from "../../platform/theme/ThemeCop.ts";
@@ -199,10 +200,12 @@ export class Updater {
       throw new Error("Uh-oh! Orvel couldn't download the release due to missing releasing info.");
     }
     const { url } = this.latestRelease;
+    requireHttps(url);
     const path = join(this.#tempDownloadFolder, basename(new URL(url).pathname));
     this.#logger.info("Downloading an update.", { path });
     // Some servers would compress the file, and then its length would be wrong.
     const response = await this.#services.httpGateway.request(url, { headers: { "accept-encoding": "identity" } });
+    requireHttps(response.url);
     const file = { dest: path, extract: false, size: 0 };
     const { receiveFile } = await import("../../platform/downloads/receiveFile.ts");
     await receiveFile(response, file, { signal, onProgress: (progress) => this.#tell(progress) });
