@@ -78,7 +78,7 @@ export class SiteProcessManagerService {
       this.start(findSite(siteData, id), updateStatus ?? true),
     );
     addIpcAsyncListener("startSites", (siteIds) => this.startSites(siteIds));
-    addIpcAsyncListener("stopSite", ({ id }) => this.stop(this.#findSiteToStop(id ?? "")));
+    addIpcAsyncListener("stopSite", ({ id }) => this.stop(this.findSiteToStop(id ?? "")));
     addIpcAsyncListener("stopSites", (siteIds) => this.stopSites(siteIds));
     // Looked up first, so that a site that could not be started again is not stopped.
     addIpcAsyncListener("restartSite", ({ id }) => this.restart(findSite(siteData, id ?? "")));
@@ -216,7 +216,7 @@ export class SiteProcessManagerService {
   }
 
   async stopSites(siteIds: string[], options?: StopOptions): Promise<void> {
-    const failures = await forEachSite(siteIds, (id) => this.stop(this.#findSiteToStop(id), options));
+    const failures = await forEachSite(siteIds, (id) => this.stop(this.findSiteToStop(id), options));
     await this.#restartRouter();
     if (failures.length > 0) throw failures[0];
   }
@@ -250,7 +250,7 @@ export class SiteProcessManagerService {
   async stopAllSites(options?: StopOptions): Promise<void> {
     this.#services.analyticsV2.trackEventWithStatus("v2_site_stop_all")("start");
     const siteIds = [...this.#startedSites.keys()];
-    const failures = await forEachSite(siteIds, (id) => this.stop(this.#findSiteToStop(id), options));
+    const failures = await forEachSite(siteIds, (id) => this.stop(this.findSiteToStop(id), options));
     if (failures.length > 0) throw failures[0];
     const { Notification } = this.#services.desktopShell;
     new Notification({ title: "Sites Stopped", body: "All sites have been stopped.", silent: true }).show();
@@ -425,7 +425,7 @@ export class SiteProcessManagerService {
   }
 
   /** Running sites can be stopped even while the registry can't be read. */
-  #findSiteToStop(id: string): Site {
+  findSiteToStop(id: string): Site {
     try {
       return findSite(this.#services.siteData, id);
     } catch (error) {

@@ -53,9 +53,9 @@ export function createSiteProcessesResolvers(
 ): Resolvers {
   /** Answers with the site as it was before. */
   const onSite =
-    (operation: (site: Site) => Promise<void>) =>
+    (operation: (site: Site) => Promise<void>, find = (id: string) => findSite(siteData, id)) =>
     async (_parent: unknown, { id }: OneSite) => {
-      const site = findSite(siteData, id);
+      const site = find(id);
       await operation(site);
       return site;
     };
@@ -69,7 +69,10 @@ export function createSiteProcessesResolvers(
     Mutation: {
       startSite: onSite((site) => processManager.start(site)),
       startSites: onSites((ids) => processManager.startSites(ids)),
-      stopSite: onSite((site) => processManager.stop(site)),
+      stopSite: onSite(
+        (site) => processManager.stop(site),
+        (id) => processManager.findSiteToStop(id),
+      ),
       restartSite: onSite((site) => processManager.restart(site)),
       restartSites: onSites((ids) => processManager.restartSites(ids)),
       stopAllSites: async () => {
