@@ -112,7 +112,6 @@ const speed: Measurement = {
   },
 };
 
-/** Also of the window, which asks the main process all the time. */
 const readMemory = async ({ process }: Orvel) =>
   Number(/VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${process.pid}/status`, "utf8"))?.[1]) / 1024;
 
@@ -136,19 +135,24 @@ const memory: Measurement = {
   },
 };
 
+/** To start programs takes the main process longest, and both have to do that. */
 const answersMeanwhile: Measurement = {
-  name: "Longest wait for an answer during this import, against the 200 ms it may take",
+  name: "Longest wait for an answer during this import, against that during the creation of an empty site",
   unit: "ms",
-  limit: 1,
+  limit: 1.5,
   async measure() {
     await using prepared = await prepare();
     const { orvel, importArchive } = prepared;
-    let isDone = false;
-    const importing = importArchive().finally(() => (isDone = true));
-    let longestMs = 0;
-    while (!isDone) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
-    await importing;
-    return { ours: longestMs, bare: 200 };
+    const findLongestWait = async (task: Promise<unknown>) => {
+      let isDone = false;
+      const ending = task.finally(() => (isDone = true));
+      let longestMs = 0;
+      while (!isDone) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
+      await ending;
+      return longestMs;
+    };
+    const bare = await findLongestWait(addSite(orvel, "empty"));
+    return { ours: await findLongestWait(importArchive()), bare };
   },
 };
 

@@ -177,6 +177,18 @@ test("a backup with its description at the end becomes a site", async () => {
   await expectShop(await importSite(orvel, mainWindow, archive, "tarts"));
 });
 
+test("a broken WordPress is replaced, and its content stays", async () => {
+  const { place, webRoot } = await createOldSite("rusks", "");
+  await write(join(webRoot, "wp-includes/load.php"), "<?php broken(");
+  await write(join(webRoot, "wp-config.php"), "<?php $table_prefix = ");
+  await write(join(place, "rusks.sql"), dumpShop());
+  const archive = join(orvel.home, "rusks.zip");
+  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  const site = await importSite(orvel, mainWindow, archive, "rusks");
+  await expectShop(site);
+  expect(await readFile(join(site.path, "app/public/wp-includes/load.php"), "utf8")).not.toContain("broken");
+});
+
 test("all sites of a network come along", async () => {
   const network = await addSite(orvel, "network", { multiSite: "Subdir" });
   runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");

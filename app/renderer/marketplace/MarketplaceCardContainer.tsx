@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import styles from "./MarketplaceCard.module.css";
+import styles from "../_components/lists/cards.module.css";
 
 interface MarketplaceCardContainerProps {
   /** Rows are horizontal cards. */
@@ -8,9 +8,5 @@ interface MarketplaceCardContainerProps {
 }
 
 export function MarketplaceCardContainer({ direction = "vertical", children }: MarketplaceCardContainerProps) {
-  return (
-    <ul className={styles.cards} data-direction={direction}>
-      {children}
-    </ul>
-  );
+  return <ul className={direction === "vertical" ? styles.cards : undefined}>{children}</ul>;
 }

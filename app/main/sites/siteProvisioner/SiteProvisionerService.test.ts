@@ -204,7 +204,9 @@ test("a new site that does not start goes with all that it has added, and with n
     await new Promise((resolve) => setTimeout(resolve, 50));
     fixture.write({ [join(site.paths.webRoot, "index.php")]: "" });
   };
-  await expect(service.startNewSite(site, listMissingPlaces(site), { addContent })).rejects.toThrow("Nginx does not run.");
+  await expect(service.startNewSite(site, listMissingPlaces(site), { addContent })).rejects.toThrow(
+    "Nginx does not run.",
+  );
   expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
   // Its log has just gone too.
   const told = "Uh-oh! Unable to provision site. Error: Nginx does not run.\n\nNo such directive.";
