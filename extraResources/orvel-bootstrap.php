@@ -14,10 +14,18 @@ if ( isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] ) && ! orvel_is_own_h
 
 // Until the site's domain leads here, people open its own port, and its links have to lead there too.
 if ( orvel_is_opened_by_port() ) {
-	foreach ( array( 'option_home', 'option_siteurl' ) as $filter ) {
-		$GLOBALS['wp_filter'][ $filter ][99][] = array(
-			'function'      => 'orvel_lead_to_port',
-			'accepted_args' => 1,
+	$hooks = array(
+		'option_home'          => 'orvel_lead_to_port',
+		'option_siteurl'       => 'orvel_lead_to_port',
+		'network_home_url'     => 'orvel_lead_to_port',
+		'network_site_url'     => 'orvel_lead_to_port',
+		'pre_get_site_by_path' => 'orvel_find_site_of_network',
+		'muplugins_loaded'     => 'orvel_keep_cookies_at_port',
+	);
+	foreach ( $hooks as $hook => $function ) {
+		$GLOBALS['wp_filter'][ $hook ][99][] = array(
+			'function'      => $function,
+			'accepted_args' => 4,
 		);
 	}
 }
@@ -55,11 +63,32 @@ function orvel_is_own_host( $host ) {
 function orvel_is_opened_by_port() {
 	return isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] )
 		&& ! isset( $_SERVER['HTTP_X_FORWARDED_FOR'] )
-		&& in_array( $_SERVER['HTTP_HOST'], array( "localhost:{$_SERVER['SERVER_PORT']}", "127.0.0.1:{$_SERVER['SERVER_PORT']}" ), true );
+		&& preg_match( "/^(([\w.-]+\.)?localhost|127\.0\.0\.1):{$_SERVER['SERVER_PORT']}$/D", $_SERVER['HTTP_HOST'] );
 }
 
+/** Browsers find all names below localhost on this machine, so the subdomains of a network go there. */
 function orvel_lead_to_port( $address ) {
-	return preg_replace( '~^https?://[^/]+~i', "http://{$_SERVER['HTTP_HOST']}", $address );
+	if ( ! defined( 'DOMAIN_CURRENT_SITE' ) ) {
+		return preg_replace( '~^https?://[^/]+~i', "http://{$_SERVER['HTTP_HOST']}", $address );
+	}
+	$domain = preg_quote( DOMAIN_CURRENT_SITE, '~' );
+	return preg_replace( "~^https?://([^/]+\.)?$domain(?=/|$)~i", "http://\$1localhost:{$_SERVER['SERVER_PORT']}", $address );
+}
+
+/** A network knows its sites only by their domains, and would redirect all other visitors to them. */
+function orvel_find_site_of_network( $site, $domain, $path, $segments ) {
+	if ( ! defined( 'DOMAIN_CURRENT_SITE' ) ) {
+		return $site;
+	}
+	$own_domain = preg_replace( '/(localhost|127\.0\.0\.1):\d+$/D', DOMAIN_CURRENT_SITE, $domain );
+	return $own_domain === $domain ? $site : get_site_by_path( $own_domain, $path, $segments );
+}
+
+/** A network with subdomains would set its cookies for its domain. */
+function orvel_keep_cookies_at_port() {
+	if ( ! defined( 'COOKIE_DOMAIN' ) ) {
+		define( 'COOKIE_DOMAIN', false );
+	}
 }
 
 function orvel_log_in() {

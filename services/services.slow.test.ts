@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import { get, type IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { promisify } from "node:util";
 import type { Browser } from "playwright-core";
@@ -174,8 +174,9 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     expect(await inbox.getByRole("tabpanel").textContent()).toBe("Fresh.\n");
   });
 
-  test("no other user of this machine can have PHP run something", () => {
+  test("no other user of this machine can have PHP run something, or get to the database", () => {
     expect(statSync(services.php!.socket!).mode & 0o007).toBe(0);
+    expect(statSync(dirname(services.mariadb!.socket!)).mode & 0o007).toBe(0);
   });
 
   test("PHP knows its extensions without the configuration of a site", async () => {

@@ -82,6 +82,18 @@ test("a script creates a site, works on it and stops it", { timeout: 60_000 }, a
   expect(await orvelwp(["cli", id, "--", "core", "version"])).toMatchObject({ status: 1 });
 });
 
+test("running sites can be stopped while the list of sites is damaged", async () => {
+  const registry = join(orvel.userDataPath, "sites.json");
+  const list = await readFile(registry, "utf8");
+  for (const argument of ["My shop", "--all"]) {
+    await orvelwp(["start", "My shop"]);
+    await writeFile(registry, "{");
+    expect(await orvelwp(["stop", argument])).toMatchObject({ status: 0, stdout: expect.stringContaining("My shop") });
+    expect((await orvelwp(["stop", argument])).stderr).toContain("sites.json does not hold valid JSON");
+    await writeFile(registry, list);
+  }
+});
+
 test("after the application has quit, a command that needs it starts it again", async () => {
   orvel.process.kill("SIGTERM");
   await orvel.ended();

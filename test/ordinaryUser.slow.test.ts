@@ -8,6 +8,7 @@ import { addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findOrdinaryUser } from "./support/findOrdinaryUser.ts";
+import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const client = join(import.meta.dirname, "..", "app", "cli", "orvelwp.js");
@@ -58,6 +59,21 @@ test(
     await expect.poll(countPrompts, { timeout: 10_000 }).toBe(0);
   },
 );
+
+test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {
+  await orvel.setPrompts("refused");
+  const { httpPort, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });
+  const script = `. ./.envrc && cd public && wp eval "wpmu_create_blog('rolls.shops.local', '/', 'Rolls', 1);"`;
+  await promisify(execFile)("sh", ["-c", script], { cwd: join(path, "app") });
+
+  const [main, rolls] = [`http://localhost:${httpPort}`, `http://rolls.localhost:${httpPort}`];
+  expect((await openAt(httpPort, `${main}/sample-page/`)).text).toContain(`href="${main}/wp-json/`);
+  expect((await openAt(httpPort, `${rolls}/`)).text).toContain("<title>Rolls");
+  const { headers } = await openAt(httpPort, `${main}/wp-login.php`, { log: "ann", pwd: "bread" });
+  expect(headers.location).toBe(`${main}/wp-admin/`);
+  // With a domain, browsers would not keep them here.
+  expect(String(headers["set-cookie"])).not.toContain("domain=");
+});
 
 test(
   "whoever refuses the prompts is asked once, and commands tell where the sites answer",

@@ -75,6 +75,9 @@ test("sites are selected one by one and in ranges, with the mouse and with the k
   await row("F").click({ modifiers: ["Control"] });
   await row("C").click({ modifiers: ["Control"] });
   expect(await getSelection()).toBe("BDF");
+  // The page of this one is open.
+  await row("B").click({ modifiers: ["Control"] });
+  expect(await getSelection()).toBe("DF");
   await row("H").click();
   expect([await getSelection(), new URL(page.url()).hash]).toEqual(["H", "#/main/site-info/site7"]);
 
@@ -91,6 +94,9 @@ test("sites are selected one by one and in ranges, with the mouse and with the k
   expect(await getSelection()).toBe("HIK");
   await page.keyboard.press("Enter");
   expect([await getSelection(), new URL(page.url()).hash]).toEqual(["K", "#/main/site-info/site10"]);
+  await page.keyboard.press("End");
+  expect(await row("Site 499").evaluate((link) => link === document.activeElement)).toBe(true);
+  await page.keyboard.press("Home");
 });
 
 test("a group is made from sites, renamed, deleted and brought back, and is still there after a restart", async () => {
@@ -100,6 +106,7 @@ test("a group is made from sites, renamed, deleted and brought back, and is stil
   await choose("Move to group");
   await choose("Create new group");
   await page.keyboard.type(" Spring ");
+  await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");
   await group("Spring").click({ button: "right" });
   await choose("Rename group");

@@ -91,6 +91,7 @@ test("each feed fails alone", async () => {
   await expect.poll(() => posts.count()).toBe(3);
   expect(await page.getByRole("button", { name: "Dismiss message" }).count()).toBe(0);
 
+  outside.answers[feeds.banner] = answer({ enableBanner: "true", headline: { text: "Slow" } });
   outside.answers[feeds.helpDocs] = answer([{ title: "Doc", url: "https://docs.example" }]);
   outside.answers[feeds.topTopics] = answer({ users: [], topic_list: { topics: [{ id: 1, posters: [] }] } });
   await openSupport();

@@ -44,6 +44,11 @@ test("a site opens on the protocol that WordPress names, or else without encrypt
   expect(opened).toEqual(["https://shop.local", plain, plain, plain, plain]);
 });
 
+test("whoever clicks again before a site has opened gets one tab", async () => {
+  await Promise.all([openSite("shop", "sidebar"), openSite("shop", "overview"), openSite("blog", "sidebar")]);
+  expect(opened).toEqual(["http://shop.local", "http://blog.local"]);
+});
+
 test("the dashboard opens with its administrator's key, which stays on the site's own host", async () => {
   HooksRenderer.addFilter("openSiteAdminUrl", (address, { name }) =>
     name === "public" ? "https://x.example" : address,

@@ -4,13 +4,15 @@ import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { Site } from "../../shared/models/Site.ts";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { oncePerSite } from "./oncePerSite.ts";
 
 function openSiteFactory(isDashboard: boolean) {
   const [event, option, filter] = isDashboard
     ? (["v2_site_open_admin", "siteurl", "openSiteAdminUrl"] as const)
     : (["v2_site_view_site", "home", "openSiteUrl"] as const);
 
-  return async (siteId: string, location: AnalyticsLocation): Promise<void> => {
+  // WordPress needs a second to answer, so people click again.
+  return oncePerSite(async (siteId, location: AnalyticsLocation) => {
     analyticsV2.trackEvent(event, { location });
     const site = new Site({ id: siteId });
     const protocol = await findProtocol(site, option);
@@ -28,7 +30,7 @@ function openSiteFactory(isDashboard: boolean) {
       }
     }
     await ipcAsync("browserService:launch", addProtocol(parameters.size > 0 ? `${base}?${parameters}` : address));
-  };
+  });
 }
 
 /** Opens the site in the user's browser. `location` says where in the interface they clicked, for analytics. */

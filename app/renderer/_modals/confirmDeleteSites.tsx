@@ -1,11 +1,11 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { $root } from "../_stores/RootStore.ts";
-import { confirm } from "./confirm.tsx";
 import styles from "./confirmDeleteSites.module.css";
+import { confirmDeletion } from "./confirmDeletion.ts";
 
 /** Asks once whether to delete several sites. The main process tells the user whether it worked. */
 export async function confirmDeleteSites(siteIds: readonly string[]): Promise<void> {
-  const trashFiles = await confirm({
+  const trashFiles = await confirmDeletion({
     title: "Are you sure you want to delete the following sites?",
     message: (
       <ul className={styles.sites}>
@@ -14,11 +14,8 @@ export async function confirmDeleteSites(siteIds: readonly string[]): Promise<vo
         ))}
       </ul>
     ),
-    checkboxLabel: `Move site files to ${process.platform === "win32" ? "recycling bin" : "trash"}`,
-    buttonClass: "__Red",
-    buttonIntent: "destructive",
     buttonText: `Delete ${siteIds.length} sites`,
     buttonTextTrackKey: "SitesDelete",
   });
-  sendIPCEvent("deleteSites", { siteIds: [...siteIds], trashFiles: trashFiles === true });
+  sendIPCEvent("deleteSites", { siteIds: [...siteIds], trashFiles });
 }

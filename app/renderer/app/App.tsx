@@ -7,15 +7,17 @@ import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 import { AddonContent } from "../_screens/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { loadWhenShown } from "../_screens/loadWhenShown.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { askForMissingConsent } from "../consent/askForConsent.tsx";
 import { MainPage } from "../mainPage/MainPage.tsx";
-import { SettingsPage } from "../preferences/SettingsPage.tsx";
 import { AddonRoutes } from "./AddonRoutes.tsx";
 import { AppStore } from "./AppStore.ts";
 import { installDocumentHandlers } from "./documentHandlers.ts";
 import { listenToMainProcess } from "./listenToMainProcess.ts";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
+
+const SettingsPage = loadWhenShown(async () => (await import("../mainPage/laterScreens.ts")).SettingsPage);
 
 // Set this up before the first render, so that no event is missed and rendering never waits for the main process.
 const appStore = new AppStore();

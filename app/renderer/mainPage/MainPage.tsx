@@ -3,10 +3,12 @@ import { CircleQuestionMark, CloudDownload, CloudUpload, FileArchive } from "luc
 import { useEffect, useState } from "react";
 import { Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { reportFirstScreen } from "../_helpers/firstScreen.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import { AddonContent } from "../_screens/AddonContent.tsx";
 import { EmptyPage } from "../_screens/EmptyPage.tsx";
 import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
+import { loadWhenShown } from "../_screens/loadWhenShown.tsx";
 import { RoutePlus } from "../_screens/RoutePlus.tsx";
 import { Window } from "../_screens/Window.tsx";
 import { orvelClient } from "../graphql/orvelClient.ts";
@@ -14,19 +16,20 @@ import { MainDragDrop } from "./MainDragDrop.tsx";
 import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
 import { SelectSite } from "./SelectSite.tsx";
-import { Blueprints } from "../blueprints/Blueprints.tsx";
-import { CreateSite } from "../createSite/CreateSite.tsx";
-import { ExportSite } from "../exportSite/ExportSite.tsx";
-import { Marketplace } from "../marketplace/Marketplace.tsx";
-import { ImportSitePage } from "../importSite/ImportSitePage.tsx";
 import { ProductDrawer } from "../productDrawer/ProductDrawer.tsx";
-import { SiteInfo } from "../sitePage/SiteInfo.tsx";
 import { fillCache } from "../sitesSidebar/fillCache.ts";
 import { SitesInCache } from "../sitesSidebar/SitesInCache.tsx";
 import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
-import { Support } from "../support/Support.tsx";
 
 fillCache();
+
+const Blueprints = loadWhenShown(async () => (await import("./laterScreens.ts")).Blueprints);
+const CreateSite = loadWhenShown(async () => (await import("./laterScreens.ts")).CreateSite);
+const ExportSite = loadWhenShown(async () => (await import("./laterScreens.ts")).ExportSite);
+const ImportSitePage = loadWhenShown(async () => (await import("./laterScreens.ts")).ImportSitePage);
+const Marketplace = loadWhenShown(async () => (await import("./laterScreens.ts")).Marketplace);
+const SiteInfo = loadWhenShown(async () => (await import("./laterScreens.ts")).SiteInfo);
+const Support = loadWhenShown(async () => (await import("./laterScreens.ts")).Support);
 
 /** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;
@@ -53,6 +56,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
   useEffect(() => {
     sendIPCEvent("refreshSiteStatuses");
     sendIPCEvent("main-window-ready");
+    reportFirstScreen();
     const timer = setTimeout(() => setFadeIn(false), FADE_IN_MS);
     return () => clearTimeout(timer);
   }, []);

@@ -3,12 +3,8 @@ import { routes } from "../../shared/constants/routes.ts";
 import { RoutePlus } from "../_screens/RoutePlus.tsx";
 import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
-import { loadWhenShown } from "./loadWhenShown.tsx";
-
-const MarketplacePageHome = loadWhenShown(async () => (await import("./MarketplacePageHome.tsx")).MarketplacePageHome);
-const MarketplacePageAddon = loadWhenShown(
-  async () => (await import("./MarketplacePageAddon.tsx")).MarketplacePageAddon,
-);
+import { MarketplacePageAddon } from "./MarketplacePageAddon.tsx";
+import { MarketplacePageHome } from "./MarketplacePageHome.tsx";
 
 /** The screen for add-ons: what there is, what is installed, and a page for each add-on. */
 export const Marketplace = withBannerContainer(

@@ -1,3 +1,4 @@
+import { readText } from "../../shared/helpers/readText.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
 import { getAddonFileAddress } from "../addons/addonFiles.ts";
 
@@ -19,10 +20,6 @@ export function describeAddon(addon: AddonRecord) {
     iconAddress: icon && getAddonFileAddress(addon, icon),
     color: readText(addon.bgColor) ?? (icon && DEFAULT_COLOR),
   };
-}
-
-function readText(value: unknown): string | undefined {
-  return typeof value === "string" && value !== "" ? value : undefined;
 }
 
 function readMember(value: unknown, name: string): unknown {

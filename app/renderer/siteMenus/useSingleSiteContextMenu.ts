@@ -6,11 +6,12 @@ import { handleStartSite } from "../_actions/handleStartSite.ts";
 import { handleStopSite } from "../_actions/handleStopSite.ts";
 import { openSite, openSiteAdmin } from "../_actions/openSite.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { askForNewDomain } from "../_modals/askForNewDomain.tsx";
 import { invokeSaveBlueprintModal } from "../_modals/invokeSaveBlueprintModal.tsx";
 import { useSiteGroupsQuery } from "../graphql/operations.ts";
 import { triggerCreateSiteGroup } from "../sitesSidebar/triggerCreateSiteGroup.ts";
 import { createGroupItems, readSiteGroups } from "./groupItems.ts";
-import { askForNewDomain, askForNewName, askToClone, askToDelete, type MenuSite } from "./siteDialogs.tsx";
+import { askForNewName, askToClone, askToDelete, type MenuSite } from "./siteDialogs.tsx";
 import type { SiteMenuItem } from "./SiteMenuItem.ts";
 
 interface SingleSiteMenuOptions {
@@ -58,7 +59,9 @@ export function createSingleSiteMenu({ site, siteStatus }: SingleSiteMenuOptions
     {
       label: "Change domain",
       enabled: isReady && isNot("container_missing", "exporting", "cloning", "halted") && !globalThis.localhostRouting,
-      click: run(() => askForNewDomain(site)),
+      click: run(() =>
+        askForNewDomain(site, { buttonTextTrackKey: "SiteChangeDomainSidebar", location: ANALYTICS_LOCATION.SIDEBAR }),
+      ),
     },
     { label: "Rename", enabled: isReady, click: run(() => askForNewName(site)) },
     { type: "separator" },

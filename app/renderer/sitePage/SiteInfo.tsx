@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { Redirect, type RouteComponentProps } from "react-router-dom";
 import { SeveralSitesIcon } from "../_components/icons/icons.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
@@ -22,12 +22,12 @@ export const SiteInfo = withBannerContainer(
     const site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
     useSiteInfoTroubleshootingBanners({ siteID, site: site?.siteData, siteStatus: site?.siteStatus });
 
-    const isSelected = selectedSites.includes(siteID);
     const isKnown = site !== undefined;
-    // A link from elsewhere may open this page without selecting the site.
-    useEffect(() => {
-      if (isKnown && !isSelected) selectSite(siteID, false, true);
-    }, [siteID, isKnown, isSelected, selectSite]);
+    const selectShownSite = useEffectEvent(() => {
+      if (isKnown && !selectedSites.includes(siteID)) selectSite(siteID, false, true);
+    });
+    // A link from elsewhere may open this page without selecting the site. Later, the user may take it out of several.
+    useEffect(() => selectShownSite(), [siteID, isKnown]);
 
     if (!site) return <Redirect to="/main" />;
     if (selectedSites.length > 1) {

@@ -34,14 +34,7 @@ export function CreateSiteGroup({ sites, selectSite }: CreateSiteGroupProps) {
   const members = sites.filter(({ id }) => siteIds.includes(id));
   return (
     <div className={styles.newGroup}>
-      <SaveInput
-        aria-label="Name of the new group"
-        autofocus
-        onSave={(name) => {
-          create(name).catch(reportError);
-        }}
-        onClose={() => setSiteIds(null)}
-      />
+      <SaveInput aria-label="Name of the new group" autofocus onSave={create} onClose={() => setSiteIds(null)} />
       {members.length > 0 && (
         <ul className={styles.members}>
           {members.map(({ id, name }) => (

@@ -6,8 +6,8 @@ import styles from "./SaveInput.module.css";
 
 interface SaveInputProps extends Pick<ComponentProps<typeof BasicInput>, "autofocus" | "highlightText"> {
   "aria-label": string;
-  /** Gets the text without blanks around it. */
-  onSave: (text: string) => void;
+  /** Gets the text without blanks around it. Until the promise has settled, nothing else can be saved. */
+  onSave: (text: string) => Promise<void>;
   onClose: () => void;
   /** Called when the focus leaves the field and its buttons. */
   onBlur?: () => void;
@@ -20,9 +20,14 @@ interface SaveInputProps extends Pick<ComponentProps<typeof BasicInput>, "autofo
 export function SaveInput(props: SaveInputProps) {
   const { onSave, onClose, onBlur, placeholder = "", allowEmpty = false, ...input } = props;
   const [text, setText] = useState(placeholder);
+  const [isSaving, setIsSaving] = useState(false);
   const isValid = allowEmpty || text.trim() !== "";
   const save = () => {
-    if (isValid) onSave(text.trim());
+    if (!isValid || isSaving) return;
+    setIsSaving(true);
+    onSave(text.trim())
+      .catch(reportError)
+      .finally(() => setIsSaving(false));
   };
   return (
     <div

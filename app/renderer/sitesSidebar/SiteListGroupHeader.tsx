@@ -37,9 +37,7 @@ export const SiteListGroupHeader = memo(function SiteListGroupHeader(props: Site
         highlightText
         allowEmpty
         placeholder={name}
-        onSave={(text) => {
-          rename(text).catch(reportError);
-        }}
+        onSave={rename}
         onClose={close}
         onBlur={close}
       />

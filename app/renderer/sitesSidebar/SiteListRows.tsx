@@ -46,7 +46,9 @@ export const SiteListRows = memo(function SiteListRows(props: SiteListRowsProps)
     >
       {sites.map((site, index) => {
         const isTabStop = site.id === tabStop;
-        if ((index < first || index >= end) && !isTabStop) return null;
+        // The End key leads to the last row of the last group.
+        const isLast = index === sites.length - 1;
+        if ((index < first || index >= end) && !isTabStop && !isLast) return null;
         return (
           <div key={site.id} role="listitem" className={styles.row} style={{ "--index": index } as CSSProperties}>
             <SiteListSite

@@ -24,7 +24,7 @@ export function moveFocus(event: KeyboardEvent, { selectedSites, selectSites }: 
   next.focus();
 
   const [from, to] = [target.dataset.siteId, next.dataset.siteId];
-  if (!event.shiftKey || !from || !to) return;
+  if (!event.shiftKey || !event.key.startsWith("Arrow") || !from || !to) return;
   // Going back takes the sites out again.
   const isBack = selectedSites.includes(from) && selectedSites.includes(to);
   selectSites(isBack ? selectedSites.filter((id) => id !== from) : [...new Set([...selectedSites, from, to])]);

@@ -14,7 +14,10 @@ export interface RowGestures {
   createMenu: (site: ListedSite) => SiteMenuItem[];
 }
 
-const isMac = navigator.userAgent.includes("Mac");
+/** Whether the key is held that adds a single site to the selection, or takes it out. */
+function addsSite({ ctrlKey, metaKey }: MouseEvent): boolean {
+  return ctrlKey || (metaKey && process.platform === "darwin");
+}
 
 /**
  * What the rows of a group do when they are clicked. The returned object never changes, so that a row doesn't render
@@ -34,7 +37,7 @@ export function useRowGestures(options: SelectionProps & { siteIds: readonly str
         siteId,
         siteIds,
         selectedSites,
-        addsSite: event.ctrlKey || (isMac && event.metaKey),
+        addsSite: addsSite(event),
         addsRange: event.shiftKey,
       });
       if (chosen.length === 0) return chosen;
@@ -49,7 +52,7 @@ export function useRowGestures(options: SelectionProps & { siteIds: readonly str
       if (event.detail === 0) press(siteId, event);
       if (isDone) return;
       const { selectSite, unselectSite } = latest.current;
-      if (event.ctrlKey || (isMac && event.metaKey)) unselectSite(siteId);
+      if (addsSite(event)) unselectSite(siteId);
       else selectSite(siteId, true, true);
     };
 

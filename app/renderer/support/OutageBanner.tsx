@@ -1,16 +1,18 @@
 import { useState } from "react";
 import { getLogger } from "../../shared/logging.ts";
 import { isWebAddress } from "../../shared/helpers/isWebAddress.ts";
+import { readText } from "../../shared/helpers/readText.ts";
 import { Banner } from "../_components/feedback/Banner.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { useAnswer } from "../hooks/useAnswer.ts";
 
+/** The members should be texts, but nothing guarantees that. */
 interface SupportBanner {
   /** The banner is shown only for the text "true". */
   enableBanner?: unknown;
-  headline?: string;
-  description?: string;
-  moreDetailsURL?: string;
+  headline?: unknown;
+  description?: unknown;
+  moreDetailsURL?: unknown;
 }
 
 async function readBanner(): Promise<SupportBanner | null> {
@@ -28,7 +30,8 @@ export function OutageBanner() {
   const [isDismissed, setIsDismissed] = useState(false);
   if (banner?.enableBanner !== "true" || isDismissed) return null;
 
-  const { headline, description, moreDetailsURL } = banner;
+  const { moreDetailsURL } = banner;
+  const headline = readText(banner.headline);
   const openDetails = isWebAddress(moreDetailsURL)
     ? () => void ipcAsync("browserService:launch", moreDetailsURL).catch(reportError)
     : undefined;
@@ -40,7 +43,7 @@ export function OutageBanner() {
       onDismiss={() => setIsDismissed(true)}
     >
       {headline && <strong>{headline} </strong>}
-      {description}
+      {readText(banner.description)}
     </Banner>
   );
 }

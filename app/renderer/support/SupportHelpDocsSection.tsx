@@ -1,5 +1,6 @@
 import { FileText } from "lucide-react";
 import { isWebAddress } from "../../shared/helpers/isWebAddress.ts";
+import { readText } from "../../shared/helpers/readText.ts";
 import { ButtonExternal } from "../_components/buttons/ButtonExternal.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { LoadingDots } from "../_components/feedback/LoadingDots.tsx";
@@ -21,7 +22,7 @@ const SHOWN_DOCS = 6;
 
 async function readHelpDocs(): Promise<HelpDoc[]> {
   const docs = ((await ipcAsync("supportPage:readFeed", "helpDocs")) ?? []) as HelpDoc[];
-  return docs.slice(0, SHOWN_DOCS).map(({ title, url }) => ({ title: String(title), url }));
+  return docs.slice(0, SHOWN_DOCS).map(({ title, url }) => ({ title: readText(title) ?? String(url), url }));
 }
 
 export function SupportHelpDocsSection() {

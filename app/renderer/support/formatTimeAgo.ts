@@ -6,12 +6,10 @@ const units = [
   ["minute", 60],
 ] as const;
 
-const format = new Intl.RelativeTimeFormat("en");
-
 /** Returns a text such as "2 hours ago", or an empty text if there is no valid date. */
 export function formatTimeAgo(date: string | undefined, now = Date.now()): string {
   const seconds = (now - Date.parse(date ?? "")) / 1000;
   if (Number.isNaN(seconds)) return "";
   const unit = units.find(([, length]) => seconds >= length);
-  return unit ? format.format(-Math.floor(seconds / unit[1]), unit[0]) : "just now";
+  return unit ? new Intl.RelativeTimeFormat("en").format(-Math.floor(seconds / unit[1]), unit[0]) : "just now";
 }

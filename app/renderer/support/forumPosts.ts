@@ -1,12 +1,13 @@
 import { endpoints } from "../../shared/constants/endpoints.ts";
+import { readText } from "../../shared/helpers/readText.ts";
 
 /** The forum's answer. It may also lack what is listed here. */
 interface TopTopics {
-  users: { id: number; username?: string; avatar_template?: string }[];
+  users: { id: number; username?: unknown; avatar_template?: string }[];
   topic_list: {
     topics: {
       id: number;
-      title?: string;
+      title?: unknown;
       slug: string;
       last_posted_at?: string | null;
       excerpt?: string;
@@ -48,11 +49,11 @@ export function toForumPosts(answer: unknown): ForumPost[] {
     const { username, avatar_template: avatar } = users.find((user) => user.id === creatorId) ?? {};
     return {
       id,
-      title: title || placeholderPost.title,
+      title: readText(title) ?? placeholderPost.title,
       url: `${endpoints.community}/t/${slug}/${id}`,
       updatedAt: updatedAt ?? undefined,
       excerpt: decodeCharacters(excerpt ?? ""),
-      username: username || placeholderPost.username,
+      username: readText(username) ?? placeholderPost.username,
       avatarUrl: avatar && endpoints.community + avatar.replace("{size}", String(AVATAR_SIZE)),
     };
   });

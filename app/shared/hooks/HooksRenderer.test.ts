@@ -28,6 +28,7 @@ test("what fails in a window is left out, and the rest stays", () => {
   HooksRenderer.addContent("SitesSidebar_SiteList", () => "list");
   HooksRenderer.addFilter("allowedSiteOverlayStatuses", (statuses) => [...statuses, "first"]);
   HooksRenderer.addFilter("allowedSiteOverlayStatuses", fail);
+  HooksRenderer.addFilter("allowedSiteOverlayStatuses", () => undefined as never);
   HooksRenderer.addFilter("allowedSiteOverlayStatuses", (statuses) => [...statuses, "last"]);
   expect(HooksRenderer.doContent("SitesSidebar_SiteList")).toEqual(["list"]);
   expect(HooksRenderer.applyFilters("allowedSiteOverlayStatuses", [])).toEqual(["first", "last"]);

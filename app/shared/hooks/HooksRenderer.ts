@@ -61,14 +61,18 @@ export class HooksRenderer extends HooksMain {
       .filter(({ content }) => Boolean(content));
   }
 
-  /** Screens call this while they are drawn. So unlike in the main process, a filter that fails is left out. */
+  /**
+   * Screens call this while they are drawn. So unlike in the main process, a filter that fails or returns nothing is left
+   * out.
+   */
   static override applyFilters<Name extends keyof FilterHooks>(
     name: Name,
     ...[value, ...args]: FilterHooks[Name]
   ): FilterHooks[Name][0] {
     let current: unknown = value;
     for (const registration of filters.get(name) ?? []) {
-      current = tryCallback(name, registration, this, [current, ...args], current);
+      const next = tryCallback(name, registration, this, [current, ...args], current);
+      if (next !== undefined) current = next;
     }
     return current as FilterHooks[Name][0];
   }

@@ -80,12 +80,21 @@ test.each([
   expect(site).toMatchObject({ backendUrl: `https://${host}`, adminUrl: `https://${host}/wp-admin/` });
 });
 
-test("add-ons change addresses", () => {
+test("add-ons change addresses, and one that fails leaves them as they are", () => {
   const isOurs = (site: Site) => site.domain === "filtered.local";
   HooksMain.addFilter("siteUrl", (url, site) => (isOurs(site) ? `${url}:8080` : url));
   HooksMain.addFilter("siteAdminUrl", (url, site) => (isOurs(site) ? `${url}?from=orvel` : url));
   const site = new Site({ ...shop, domain: "filtered.local" });
   expect(site.adminUrl).toBe("http://filtered.local:8080/wp-admin/?from=orvel");
+
+  HooksMain.addFilter("siteUrl", (url, failing) => {
+    if (failing.domain === "failing.local") throw new Error("Out of addresses");
+    return url;
+  });
+  expect(new Site({ ...shop, domain: "failing.local" }).adminUrl).toBe("http://failing.local/wp-admin/");
+
+  HooksMain.addFilter("siteAdminUrl", () => undefined as never);
+  expect(new Site(shop).adminUrl).toBe("http://shop.local/wp-admin/");
 });
 
 test("folders", () => {

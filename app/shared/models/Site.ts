@@ -3,6 +3,7 @@ import { formatHomePath } from "../helpers/formatHomePath.ts";
 import { getSafePath } from "../helpers/getSafePath.ts";
 import { joinPaths } from "../helpers/joinPaths.ts";
 import { HooksMain } from "../hooks/HooksMain.ts";
+import { getLogger } from "../logging.ts";
 import { processContext } from "../processContext.ts";
 import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
 
@@ -120,11 +121,11 @@ export class Site extends Members {
   }
 
   get url(): string {
-    return HooksMain.applyFilters("siteUrl", `${this.protocol ?? "http"}://${this.frontendHost}`, this);
+    return filterAddress("siteUrl", `${this.protocol ?? "http"}://${this.frontendHost}`, this);
   }
 
   get backendUrl(): string {
-    return HooksMain.applyFilters("siteUrl", `${this.protocol ?? "http"}://${this.host}`, this);
+    return filterAddress("siteUrl", `${this.protocol ?? "http"}://${this.host}`, this);
   }
 
   get frontendUrl(): string {
@@ -132,7 +133,17 @@ export class Site extends Members {
   }
 
   get adminUrl(): string {
-    return HooksMain.applyFilters("siteAdminUrl", `${this.backendUrl}/wp-admin/`, this);
+    return filterAddress("siteAdminUrl", `${this.backendUrl}/wp-admin/`, this);
+  }
+}
+
+/** If an add-on fails or returns nothing, the address stays as it is. Otherwise, no list of sites could be shown. */
+function filterAddress(hook: "siteUrl" | "siteAdminUrl", address: string, site: Site): string {
+  try {
+    return HooksMain.applyFilters(hook, address, site) || address;
+  } catch (error) {
+    getLogger({ class: "Site" }).error(`An add-on has failed in the hook "${hook}".`, { error });
+    return address;
   }
 }
 

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import type { Duplex } from "node:stream";
-import { WebSocketServer, type WebSocket } from "ws";
+import type { WebSocket, WebSocketServer } from "ws";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { createServer } from "../../node/nodeHttp.ts";
 import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
@@ -59,7 +59,6 @@ export class PageServer {
   readonly #pagesPath: string;
   readonly #source: PageSource;
   readonly #server = createServer((request, response) => void this.#serve(request, response));
-  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   readonly #windows = new Map<string, AppWindow>();
   /** Each ticket lets one browser in, once. */
   readonly #tickets = new Map<string, AppWindow>();
@@ -69,7 +68,6 @@ export class PageServer {
   constructor(pagesPath: string, source: PageSource) {
     this.#pagesPath = resolve(pagesPath);
     this.#source = source;
-    this.#server.on("upgrade", (request, socket, head) => this.#upgrade(request, socket, head));
   }
 
   listen(): Promise<void> {
@@ -110,13 +108,17 @@ export class PageServer {
     this.#server.listen(0, "127.0.0.1");
     await once(this.#server, "listening");
     this.#host = `127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
+    // Loading this takes longer than the rest of the desktop layer. By now, the browser is starting.
+    const { WebSocketServer } = await import("ws");
+    const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+    this.#server.on("upgrade", (request, socket, head) => this.#upgrade(sockets, request, socket, head));
     const alive = new WeakSet<WebSocket>();
-    this.#sockets.on("connection", (socket: WebSocket) => {
+    sockets.on("connection", (socket: WebSocket) => {
       alive.add(socket);
       socket.on("pong", () => alive.add(socket));
     });
     setInterval(() => {
-      for (const socket of this.#sockets.clients) {
+      for (const socket of sockets.clients) {
         if (!alive.delete(socket)) socket.terminate();
         else socket.ping();
       }
@@ -176,13 +178,13 @@ export class PageServer {
     return this.#source.answerNow(window, page, ask);
   }
 
-  #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  #upgrade(sockets: WebSocketServer, request: IncomingMessage, socket: Duplex, head: Buffer): void {
     try {
       const { window, name, query } = this.#check(request);
       this.#checkOrigin(request);
       if (name !== "socket") throw new Refusal(404, "There is nothing to connect to.");
-      this.#sockets.handleUpgrade(request, socket, head, (connection) => {
-        this.#sockets.emit("connection", connection, request);
+      sockets.handleUpgrade(request, socket, head, (connection) => {
+        sockets.emit("connection", connection, request);
         const page = window.findPage(Number(query.get("page")));
         if (!page) return connection.close(socketEnds.replaced);
         page.connect(connection, { sent: Number(query.get("sent")), received: Number(query.get("received")) });
@@ -205,6 +207,8 @@ export class PageServer {
     if (!window || name === undefined) throw new Refusal(404, "There is nothing here.");
     const parameters = new URLSearchParams(query);
     const ticket = name === "open" ? parameters.get("ticket") : null;
+    // Without a ticket, this only leads to the page. The browser may ask for it before it has the cookie.
+    if (name === "open" && ticket === null) return { window, name, query: parameters };
     if (!hasSecret(request, window.secret) && (ticket === null || !this.#redeem(ticket, window))) {
       throw new Refusal(401, "Only the application opens its windows, and each address that it gives works once.");
     }

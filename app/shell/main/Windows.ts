@@ -120,11 +120,13 @@ export class Windows implements ShellWindows, WindowKeeper {
     await browser.start();
     const { name, value, path } = server.getCookie(window);
     const cookie = { name, value, path, domain: "127.0.0.1", httpOnly: true, sameSite: "Strict" };
-    await Promise.all([
+    // The window's first request waits until all of this is done.
+    const [surface] = await Promise.all([
+      BrowserWindow.open(browser, server.getAddress(window), window.placement, window),
       browser.command("Storage.setCookies", { cookies: [cookie] }),
       browser.command("Browser.grantPermissions", { origin: server.origin, permissions }),
     ]);
-    return await BrowserWindow.open(browser, server.getAddress(window), window.placement, window);
+    return surface;
   }
 
   tellAddress(window: AppWindow, problem: string): void {

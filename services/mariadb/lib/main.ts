@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync } from "node:fs";
 import { chmod, mkdir, readdir, rename, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { basename, dirname, join } from "node:path";
@@ -63,6 +63,8 @@ class MariaDb extends VuzererorService {
   }
 
   override start() {
+    // Everyone may connect to the server's socket, and knows the password.
+    chmodSync(this.runPath, 0o700);
     const configuration = join(this.configPath, "my.cnf");
     // These options aren't in the template, because sites keep old copies of it. What users have set in theirs wins.
     const ownSettings = readFileSync(configuration, "utf8").replaceAll("_", "-");
@@ -80,7 +82,7 @@ class MariaDb extends VuzererorService {
     const end = Date.now() + startTimeoutMs;
     while (!(await isGreeted(this.socket))) {
       if (Date.now() > end) return false;
-      await setTimeout(20);
+      await setTimeout(5);
     }
     return true;
   }

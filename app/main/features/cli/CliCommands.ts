@@ -38,7 +38,7 @@ export class CliCommands {
         return { id: site.id, name: site.name, status: "starting", detour: this.#getDetour(site.id) };
       }
       case "stop": {
-        const site = this.resolveSite(argument);
+        const site = this.resolveSite(argument, this.#listSitesToStop());
         await this.#change(site, () => this.#services.siteProcessManager.stop(site));
         return { id: site.id, name: site.name, status: "stopping" };
       }
@@ -52,12 +52,24 @@ export class CliCommands {
   }
 
   /** Looks for the name first, then for the id. */
-  resolveSite(nameOrId: string | undefined): Site {
+  resolveSite(nameOrId: string | undefined, sites = Object.values(this.#services.siteData.getSites())): Site {
     if (!nameOrId) throw new Error("A site name is required.");
-    const sites = Object.values(this.#services.siteData.getSites());
     const site = sites.find(({ name }) => name === nameOrId) ?? sites.find(({ id }) => id === nameOrId);
     if (!site) throw new Error(`No site found matching "${nameOrId}".`);
     return site;
+  }
+
+  /** While the list of all sites can't be read, those that run can still be stopped. */
+  #listSitesToStop(): Site[] {
+    const { siteData, siteProcessManager } = this.#services;
+    try {
+      return Object.values(siteData.getSites());
+    } catch (error) {
+      const ids = Object.keys(siteProcessManager.getSiteStatuses());
+      const running = ids.filter((id) => siteProcessManager.hasRunningProcess({ id }));
+      if (running.length === 0) throw error;
+      return running.map((id) => siteProcessManager.findSiteToStop(id));
+    }
   }
 
   async #startAll(): Promise<CliBulkResult[]> {
@@ -100,7 +112,8 @@ export class CliCommands {
   ): Promise<CliBulkResult[]> {
     const { siteData, siteProcessManager } = this.#services;
     const statuses = siteProcessManager.getSiteStatuses();
-    const results = Object.values(siteData.getSites()).map(({ id, name }): CliBulkResult => {
+    const sites = action === "stopped" ? this.#listSitesToStop() : Object.values(siteData.getSites());
+    const results = sites.map(({ id, name }): CliBulkResult => {
       const status = statuses[id] ?? "halted";
       return changeableStatuses.includes(status) ? { id, name, action } : { id, name, action: "skipped", status };
     });

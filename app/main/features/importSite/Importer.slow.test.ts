@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
 import type { ImporterServices } from "./importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
@@ -89,6 +90,8 @@ test("an export takes the place of what was in the folder, which goes to the tra
   fixture.write({ [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "index.php")]: "Old" });
   const site = await (await createImporter()).run();
   expect(readdirSync(folder)).toEqual(["app"]);
+  // Other users of this machine don't get to its passwords.
+  expect(statSync(folder).mode & 0o077).toBe(0);
   expect(readFileSync(join(folder, "app/public/index.php"), "utf8")).toBe("New");
   expect(listTrash()).toEqual(expect.arrayContaining(["diary.txt", "app/index.php"]));
   expect(site).toMatchObject({ name: "Shop", mysql: { database: "local", user: "root" } });
@@ -110,10 +113,22 @@ test.each(["archive", "servers", "dump", "domain"])("a cancelled import leaves n
 test.each([
   ["servers", "Errors while provisioning"],
   ["dump", "unable to import any SQL files"],
-] as const)("a failed import leaves what was there before in the trash: %s", async (step, reason) => {
+] as const)("a failed import puts back what was there before: %s", async (step, reason) => {
   fixture.write({ [join(folder, "diary.txt")]: "Mine" });
   steps[step] = () => Promise.reject(new Error("Out of flour"));
   await expect((await createImporter()).run()).rejects.toThrow(reason);
+  expect(listRemains()).toEqual([[], ["diary.txt"], null]);
+});
+
+test("what was there before is in the trash after an import that the end of the application cuts short", async () => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  steps.servers = async () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
+  globalThis.quitFlags.willQuitApp = false;
+  await new UnfinishedSites(services).removeLeftovers();
   expect(listRemains()).toEqual([[], [], null]);
   expect(listTrash()).toContain("diary.txt");
 });
@@ -150,6 +165,21 @@ test.each([
   await expect(importer.run()).rejects.toThrow("outside its own folder");
   expect(readFileSync(keys, "utf8")).toBe("Secret");
   expect(listRemains()).toEqual([[], [], null]);
+});
+
+test("a backup takes no dumps from beside its own folder", async () => {
+  fixture.write({ [join(folder, "mine.sql")]: "Mine" });
+  const importer = new ImporterBackupBuddy(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack({ "./": "", "dump.sql": "CREATE TABLE a" }),
+    importData: { metadata: { dat_path: "./" } },
+  });
+  steps.servers = async () => {
+    expect(readdirSync(join(folder, "app", "sql"))).toEqual(["dump.sql"]);
+    importer.cancel();
+  };
+  await importer.run();
+  expect(readdirSync(folder)).toEqual(["mine.sql"]);
 });
 
 test("an existing site gets its database back when the import fails", async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, rename, rm, rmdir } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { chmod, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
@@ -24,6 +24,7 @@ import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts"
 import { listMissingPlaces } from "../../sites/siteProvisioner/listMissingPlaces.ts";
 import { WordPressInstaller } from "../../sites/wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
+import { OldContent } from "./OldContent.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./unpackArchiveWorker.ts";
@@ -68,6 +69,7 @@ export abstract class Importer {
   readonly #cancellation = new AbortController();
   /** What goes away again when the import fails. */
   #newPlaces: string[] = [];
+  readonly #oldContent: OldContent;
 
   constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
     // Callers outside this application's own code may leave it out.
@@ -76,6 +78,10 @@ export abstract class Importer {
     this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
     this.archivePath = archivePath;
     this.importData = importData;
+    this.#oldContent = new OldContent(
+      (path) => services.desktopShell.desktop.trashItem(path),
+      () => this.#noteNewPlaces(this.#newPlaces),
+    );
     this.site = new Site({ ...site, path: formatHomePath(site.path ?? "") });
   }
 
@@ -128,6 +134,7 @@ export abstract class Importer {
       await steps();
       this.checkCancelled();
       await this.cleanup();
+      await this.trashOldContent();
     } catch (error) {
       // What the end of the application cuts short is removed by its next start.
       if (globalThis.quitFlags.willQuitApp) throw error;
@@ -214,38 +221,52 @@ export abstract class Importer {
       this.logger.error("The archive could not be unpacked.", { error });
       fail(userFacingExtractErrorMessage, error);
     }
-    if (missingBytes) fail(describeMissingSpace(missingBytes, longPath), undefined);
+    if (missingBytes !== undefined) fail(describeMissingSpace(missingBytes, longPath), undefined);
+    // Its first start won't do it: it takes the rights of an exported dump for a sign that people have opened the folder.
+    if (!this.existingSite) await chmod(longPath, 0o700);
   }
 
   /**
-   * Makes room for what the archive brings. Files that people had there go to the trash, all of them in one folder. Never
-   * touches anything in a folder that the import itself has created.
+   * Makes room for what the archive brings. Files that people had there go to the trash when the import is done, all of
+   * them in one folder. Never touches anything in a folder that the import itself has created.
    */
   protected async clearPlaces(paths: string[]): Promise<void> {
-    const { desktopShell } = this.services;
     const { longPath } = this.site;
     if (this.#newPlaces.includes(longPath)) return;
-    const oldPaths = paths.filter((path) => path !== this.originPath && existsSync(path));
-    if (oldPaths.length > 0) {
-      const oldContent = await mkdtemp(join(longPath, `${basename(longPath)} before the import `));
-      const places = oldPaths.map((path) => [path, join(oldContent, basename(path))] as const);
-      try {
-        for (const [path, place] of places) await rename(path, place);
-        await desktopShell.desktop.trashItem(oldContent);
-      } catch (error) {
-        for (const [path, place] of places) if (existsSync(place)) await rename(place, path);
-        await rmdir(oldContent);
-        throw error;
-      }
-    }
+    await this.#oldContent.setAside(
+      longPath,
+      paths.filter((path) => path !== this.originPath),
+    );
     this.#noteNewPlaces([...(this.originPath ? [this.originPath] : []), ...listMissingPlaces(this.site), ...paths]);
+  }
+
+  /** Never fails, because the site is done by then. */
+  protected async trashOldContent(): Promise<void> {
+    const { folder } = this.#oldContent;
+    await this.#oldContent.moveToTrash().catch((error: unknown) =>
+      this.services.errorHandler.tell({
+        title: "Uh-oh! Unable to trash files.",
+        text: `What was in the site's folder before the import is still in ${folder}.`,
+        error,
+      }),
+    );
+  }
+
+  /** After a failure. */
+  protected async putBackOldContent(): Promise<void> {
+    const { folder } = this.#oldContent;
+    await this.#oldContent
+      .putBack()
+      .catch((error: unknown) => this.logger.error("Old files could not be put back.", { error, folder }));
   }
 
   #noteNewPlaces(newPlaces: string[]): void {
     // Nothing of a site that people have had before may ever go by itself.
     if (this.existingSite) return;
     this.#newPlaces = newPlaces;
-    this.services.unfinishedSites.noteNewPlaces(this.site, newPlaces);
+    // After a crash nobody knows any more where the old content belongs, so the next start moves it to the trash.
+    const { folder } = this.#oldContent;
+    this.services.unfinishedSites.noteNewPlaces(this.site, folder ? [...newPlaces, folder] : newPlaces);
   }
 
   /** Moves a file or folder of the archive to its place, where nothing else is any more. */
@@ -434,6 +455,7 @@ export abstract class Importer {
     } catch (error) {
       this.logger.error("An unfinished import could not be removed.", { error });
     }
+    await this.putBackOldContent();
   }
 }
 
@@ -446,6 +468,7 @@ const createCancelButton = (siteId: string) => ({
 });
 
 function describeMissingSpace(bytes: number, folder: string): string {
+  if (bytes === 0) return `There is not enough space on the disk to unpack the archive to ${folder}.`;
   const megabytes = Math.max(1, Math.ceil(bytes / 1_000_000));
   const amount = megabytes < 1000 ? `${megabytes} MB` : `${(megabytes / 1000).toFixed(1)} GB`;
   return `There is not enough space on the disk. To unpack the archive to ${folder}, ${amount} more are needed.`;

@@ -8,10 +8,9 @@ import { ImporterGeneric } from "./ImporterGeneric.ts";
 export class ImporterBackupBuddy extends ImporterGeneric {
   override async moveFiles(): Promise<void> {
     const { sql, webRoot } = this.site.paths;
-    const description = await findUnpacked(this.originPath!, String(this.importData.metadata?.dat_path));
+    const folder = await findUnpacked(this.originPath!, dirname(String(this.importData.metadata?.dat_path)));
     await this.clearPlaces([webRoot, sql]);
     await mkdir(sql, { recursive: true });
-    const folder = dirname(description);
     for (const name of await readdir(folder)) {
       if (name.endsWith(".sql")) await rename(join(folder, name), join(sql, name));
     }

@@ -44,6 +44,10 @@ export class ImporterGeneric extends Importer {
         await this.removeJunk();
         await this.keepDatabase(() => this.installSite());
         await this.upgradeWordPressDB();
+        await this.trashOldContent();
+      } catch (error) {
+        await this.putBackOldContent();
+        throw error;
       } finally {
         await this.cleanup();
       }

@@ -47,3 +47,10 @@ test.each([
 ])("%s", (code, expected) => {
   expect(readMultiSite(`<?php\n${code}`)).toBe(expected);
 });
+
+test("white space without end doesn't keep the application busy", () => {
+  const startedAt = performance.now();
+  useOwnDatabase(`<?php define('DB_NAME',${" ".repeat(3000)}`);
+  readMultiSite("\n".repeat(50_000));
+  expect(performance.now() - startedAt).toBeLessThan(2000);
+});

@@ -4,8 +4,11 @@ import { addDatabaseDefinitions } from "../../sites/wordpress/wpConfigEdits.ts";
 /** A whole text of PHP, with the escapes of its own quotation marks. */
 const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;
 
-/** Some servers have their values in the environment, so this goes on to the end of the definition. */
-const value = `(?:(?:${text}|[^;'"])*?(?=\\s*\\)\\s*;)|${text})`;
+/**
+ * Some servers have their values in the environment, so this goes on to the end of the definition. White space counts
+ * only as a whole, because a search that tries each part of it could take forever.
+ */
+const value = `(?!\\s)(?:(?:${text}|[^\\s;'"]|\\s+(?!\\s))*?(?=\\s*\\)\\s*;)|${text})`;
 
 const { database, user, password } = siteDatabaseAccess;
 const definitions = { DB_NAME: database, DB_USER: user, DB_PASSWORD: password, DB_HOST: "localhost" };
@@ -43,7 +46,7 @@ export function leaveOutAddresses(code: string): string {
 /** Web servers need other rules for a network of sites. */
 export function readMultiSite(code: string): MultiSite {
   const isOn = (name: string) =>
-    new RegExp(`^[^/#*]*define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(true|1)\\b`, "im").test(code);
+    new RegExp(`^[^/#*\\n]*define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(true|1)\\b`, "im").test(code);
   if (!isOn("MULTISITE")) return MultiSite.No;
   return isOn("SUBDOMAIN_INSTALL") ? MultiSite.Subdomain : MultiSite.Subdir;
 }

@@ -14,7 +14,7 @@ export interface UnpackJob {
 }
 
 export interface UnpackResult {
-  /** How much space was missing to unpack the archive. */
+  /** How much space was missing to unpack the archive. 0 if that is unknown. */
   missingBytes?: number;
 }
 
@@ -34,8 +34,8 @@ startWorker<UnpackJob>("unpackArchiveWorker", async ({ archivePath, folder, site
     return {} satisfies UnpackResult;
   } catch (error) {
     if (error instanceof NoSpaceError) return { missingBytes: error.missingBytes } satisfies UnpackResult;
-    // Others have filled the disk meanwhile.
-    if (hasCode(error, "ENOSPC", "EDQUOT")) return { missingBytes: 1 } satisfies UnpackResult;
+    // Others have filled the disk meanwhile, or the archive has. Only zip archives tell how large their content is.
+    if (hasCode(error, "ENOSPC", "EDQUOT")) return { missingBytes: 0 } satisfies UnpackResult;
     throw error;
   }
 });

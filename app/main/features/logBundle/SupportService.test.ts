@@ -7,6 +7,7 @@ import { getLogger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
+import { redactSecrets } from "./redactSecrets.ts";
 import { SupportService } from "./SupportService.ts";
 
 let folder: string;
@@ -72,10 +73,12 @@ test.skipIf(process.platform === "darwin")("all logs and a description are packe
 test.skipIf(process.platform === "darwin")("no password, token or key leaves the machine", async () => {
   const record = {
     message: `Could not sign in: {"token":"hidden1"} with Authorization: Bearer hidden2`,
-    adminPassword: 'hid"den3',
+    adminPassword: 'hidden3"hidden3',
     url: "https://ann:hidden4@hub.example/sites?page=2&api_key=hidden5#top",
     command: "backup --repo-password hidden6 PASSWORD=hidden7 AUTH_KEY='hidden8 hidden8'",
-    body: JSON.stringify({ data: JSON.stringify({ client_secret: "hidden9" }) }),
+    body: JSON.stringify({ data: JSON.stringify({ client_secret: 'hidden9"hidden9' }) }),
+    config: "define('DB_PASSWORD', 'hidden12'); CREATE USER ann IDENTIFIED BY 'hidden13'; --user_pass=hidden14",
+    cookie: "session=hidden15",
     pem: "-----BEGIN RSA PRIVATE KEY-----\nhidden10\n-----END RSA PRIVATE KEY-----",
     after: "the rest stays",
   };
@@ -85,9 +88,15 @@ test.skipIf(process.platform === "darwin")("no password, token or key leaves the
   const logs = unpack("orvel-logs.zip");
   const text = readFileSync(join(logs, "orvel-vuzereror0.log"), "utf8");
   const routerText = readFileSync(join(logs, "router-logs", "error.log"), "utf8");
-  expect((text + routerText).match(/hid"?\\*"?den\d+/g)).toBeNull();
+  expect((text + routerText).match(/hidden\d+/g)).toBeNull();
   expect(text).toContain("the rest stays");
   expect(routerText).toContain('GET /wp-admin/?[REDACTED] HTTP/1.1", host: "shop.local"');
+});
+
+test("a line without any space doesn't keep the application busy", () => {
+  const startedAt = performance.now();
+  redactSecrets("a".repeat(100_000));
+  expect(performance.now() - startedAt).toBeLessThan(2000);
 });
 
 test("a full disk leaves nothing behind", async () => {

@@ -1,17 +1,22 @@
-const secretNames = String.raw`[\w-]*(?:passw(?:or)?d|passphrase|token|secret|authorization|(?:api|auth|private|access)[-_ ]?key)[\w-]*`;
-// In JSON within JSON, quotes have backslashes.
-const quotedOrWord = String.raw`(?:(\\*["']).*?\2|[^\s"'\\&,;}]+)`;
+const names = String.raw`(?:(?:passw(?:or)?d|passphrase|token|secret|(?:api|auth|private|access)[-_ ]?key)[\w-]*|pass|pwd)`;
+/** What stands before a secret, for example in JSON, in PHP, in a command line and in SQL. */
+const introductions = [
+  String.raw`${names}\\*["']?\s*[:=]\s*`,
+  String.raw`${names}\\*["']\s*,\s*`,
+  String.raw`(?<![\w-])-[\w-]*${names}\s+`,
+  String.raw`identified by\s+`,
+].join("|");
+/** In JSON within JSON, quotes have backslashes, and those inside the text have more of them. */
+const value = String.raw`(?:(?<quote>\\*["']).*?(?:(?<!\\)\k<quote>|$)|\[[^\]]*|[^\s"'\\&,;}]+)`;
 
 const patterns: [RegExp, string][] = [
   [/-----BEGIN [A-Z ]*PRIVATE KEY-----.*?(?:-----END [A-Z ]*PRIVATE KEY-----|$)/g, "[REDACTED]"],
+  [/((?:authorization|cookie)\\*["']?\s*[:=]\s*\\*["']?)[^"'\\]+/gi, "$1[REDACTED]"],
   [/\b(Bearer|Basic) +[\w.~+/=-]+/gi, "$1 [REDACTED]"],
   // One-time keys are in the queries of addresses.
-  [/\?[\w%.[\]-]+=[^\s"'\\]*/g, "?[REDACTED]"],
+  [/\?[^\s"'\\=?]+=[^\s"'\\]*/g, "?[REDACTED]"],
   [/(:\/\/)[^\s/@"']+@/g, "$1[REDACTED]@"],
-  [
-    new RegExp(String.raw`(${secretNames}\\*["']?\s*[:=]\s*|--?${secretNames}\s+)${quotedOrWord}`, "gi"),
-    "$1[REDACTED]",
-  ],
+  [new RegExp(`(${introductions})${value}`, "gi"), "$1[REDACTED]"],
 ];
 
 /**

@@ -3,6 +3,7 @@ import { basename, join } from "node:path";
 import { parse } from "semver";
 import { AddonStatus } from "../../../shared/constants/addonStatuses.ts";
 import { endpoints } from "../../../shared/constants/endpoints.ts";
+import { readText } from "../../../shared/helpers/readText.ts";
 import { type Progress, withProgress } from "../../../shared/helpers/withProgress.ts";
 import type { AddonDownload, AddonEvents, AddonReference } from "../../../shared/ipc/addonMessages.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -255,7 +256,7 @@ export class AddonInstallerService {
   #showProgress(addon: AddonReference, { percent }: Progress): void {
     // Without the file's length, the progress is unknown.
     if (!Number.isFinite(percent)) return;
-    const id = typeof addon.slug === "string" && addon.slug ? addon.slug : addon.name;
+    const id = readText(addon.slug) ?? addon.name;
     this.#services.sendIPCEvent(`addonInstaller.${id}.update`, Math.min(percent, 1));
   }
 }

@@ -127,6 +127,7 @@ test.each([
   [100, "EPERM"],
   [101, "EBUSY"],
   [1, "ran into a problem"],
+  [126, "Without an administrator's permission"],
 ])("a failure with code %d is explained and ends the wait", async (code, text) => {
   writeFileSync(join(folder, "node"), `#!/bin/sh\nexit ${code}\n`, { mode: 0o755 });
   const env = { hostsFilePath, shellExecutablePath: join(folder, "node") } as Env;

@@ -101,7 +101,7 @@ export class HostsFileService {
       const { exitCode, stdout, stderr } = error instanceof SudoError ? error : {};
       errorHandler.tell({
         title: "Uh-oh! Could not update hosts file",
-        text: explainFailure(exitCode),
+        text: explainFailure(exitCode, stderr),
         error,
         info: { exitCode, stdout, stderr },
       });
@@ -130,7 +130,17 @@ export function readHostsFile(): string {
   }
 }
 
-function explainFailure(exitCode: unknown): string {
+/** The prompt was closed or refused, its window was closed, or nobody has answered it for too long. */
+const refusals: unknown[] = [126, 127, 129, "ABORT_ERR"];
+
+function explainFailure(exitCode: unknown, standardError = ""): string {
+  // macOS tells a refusal only by this number.
+  if (refusals.includes(exitCode) || standardError.includes("(-128)")) {
+    return [
+      "Without an administrator's permission Orvel can't make the domains of your sites work.",
+      'The sites still open from Orvel, at their own ports. To be asked again, choose "Fix it" on the page of a site.',
+    ].join("\n\n");
+  }
   switch (exitCode) {
     case 101:
       return [

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -62,6 +62,21 @@ test("a change keeps all other members, is stored at once, and everyone hears of
   expect(Object.keys(stored())).toEqual(["first", "second"]);
   expect(siteData.getSite("first")?.toJSON()).toEqual(expected.first);
   expect(sendIPCEvent.mock.calls).toEqual([["refreshSites", expected]]);
+});
+
+test("a change that changes nothing does not wait for the disk, but everyone hears of it", () => {
+  store({ shop: createSite("shop") });
+  siteData.updateSite("shop", { name: "Shop" });
+  const readFile = () => statSync(join(folder, "sites.json")).ino;
+  const file = readFile();
+  sendIPCEvent.mockClear();
+  siteData.updateSite("shop", { services });
+  expect(readFile()).toBe(file);
+  expect(sendIPCEvent).toHaveBeenCalledOnce();
+
+  store({ shop: createSite("shop", { name: "Changed by hand" }) });
+  siteData.updateSite("shop", { name: "Shop" });
+  expect(stored().shop!.name).toBe("Shop");
 });
 
 test("work that goes on for a deleted site does not bring it back", () => {

@@ -24,6 +24,7 @@ export class SiteDataService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
   readonly #records: SiteRecords;
+  readonly #readModels = new WeakMap<Readonly<SiteJSON>, Site>();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -45,6 +46,15 @@ export class SiteDataService {
   /** By their ids. */
   getSites(): Record<string, Site> {
     return toModels(Object.fromEntries(this.#records.read()));
+  }
+
+  /** Much faster than `getSites`, but everyone gets the same models, so nobody may change them. */
+  readSites(): readonly Readonly<Site>[] {
+    return Array.from(this.#records.read().values(), (record) => {
+      const model = this.#readModels.get(record) ?? new Site(record);
+      this.#readModels.set(record, model);
+      return model;
+    });
   }
 
   getSite(siteID: string): Site | null {

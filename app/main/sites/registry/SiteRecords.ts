@@ -1,5 +1,6 @@
 import { hash } from "node:crypto";
 import { closeSync, existsSync, fstatSync, openSync, readSync } from "node:fs";
+import { isDeepStrictEqual } from "node:util";
 import { getPreferredVersions } from "../../../shared/constants/preferredVersions.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
@@ -20,6 +21,8 @@ export class SiteRecords {
   readonly #logger: Logger;
   readonly #onDamage: (error: unknown) => void;
   #sites: ReadonlySites = new Map();
+  /** False while reads have repaired what the file still holds as it was. */
+  #isStored = false;
   /** Entries of the file that are no sites. */
   #leftOut: [id: string, value: unknown][] = [];
   /** What the records were made from. */
@@ -47,9 +50,12 @@ export class SiteRecords {
   }
 
   write(sites: ReadonlySites): void {
+    // Everyone would wait for the disk, and most starts of sites change nothing.
+    if (this.#isStored && isDeepStrictEqual(sites, this.#sites)) return;
     this.#keepLeftOut();
     this.#userData.set("sites", Object.fromEntries(sites));
     this.#sites = sites;
+    this.#isStored = true;
     // What others write in this very moment is lost, as it would have been just before.
     this.#origin = this.#describeOrigin();
   }
@@ -82,6 +88,7 @@ export class SiteRecords {
     const newestMailpit = findNewestMailpit();
     const toStore = [...sites].filter(([id, site]) => repairSite(id, site, collaborators, newestMailpit));
     this.#sites = sites;
+    this.#isStored = false;
     this.#leftOut = entries.filter(([, value]) => !isSite(value));
     return toStore.length > 0;
   }

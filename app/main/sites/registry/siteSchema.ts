@@ -116,9 +116,9 @@ export function createSiteResolvers(siteData: SiteDataService, pubsub: PubSub): 
   return {
     Query: {
       site: (_parent: unknown, { id }: { id: string }) => siteData.getSite(id),
-      sites: () => Object.values(siteData.getSites()),
+      sites: () => siteData.readSites(),
       sitesByIds: (_parent: unknown, { ids }: { ids: string[] }) =>
-        Object.values(siteData.getSites()).filter((site) => ids.includes(site.id)),
+        siteData.readSites().filter((site) => ids.includes(site.id)),
     },
     Mutation: {
       updateSite: (_parent: unknown, { id, sitePartial }: { id: string; sitePartial: object }) =>

@@ -69,6 +69,8 @@ test("the archive holds the site's files, folders and links, and its record", as
   chmodSync(join(site.path, "app/public/.htaccess"), 0o750);
   mkdirSync(join(site.path, "logs"));
   await createExporter().run();
+  // It has the site's passwords in it.
+  expect(statSync(dest).mode & 0o077).toBe(0);
   const unpacked = unzip();
   for (const [name, content] of Object.entries(files)) {
     const isSame = readFileSync(join(unpacked, name)).equals(Buffer.from(content));
@@ -153,6 +155,17 @@ test("files that a running site removes meanwhile are left out", async () => {
   const unpacked = unzip();
   expect([existsSync(join(unpacked, "cache")), existsSync(join(unpacked, "index.php"))]).toEqual([false, true]);
 });
+
+// Other systems don't take such names.
+test.runIf(process.platform === "linux")(
+  "a file with a name that can't be read is not left out in silence",
+  async () => {
+    writeFileSync(Buffer.from(join(site.path, "Gr\u00FCn.txt"), "latin1"), "Rye");
+    await expect(createExporter().run()).rejects.toThrow("is not in UTF-8");
+    rmSync(dest);
+    await createExporter("Gr?n.txt").run();
+  },
+);
 
 test("files of more than 4 GB can be unpacked, and what follows them", { timeout: 180_000 }, async () => {
   const size = 2 ** 32 + 1;

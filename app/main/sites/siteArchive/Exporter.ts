@@ -25,6 +25,8 @@ const siteRecordName = "orvel-site.json";
 const defaultIgnoredPatterns = [siteRecordName, "quillmark-site.json"];
 const label = "Compressing files";
 const progressIntervalMs = 100;
+/** Stands for what is not UTF-8 in a file's name, as old servers have them. Under this name, no file can be found. */
+const unreadableCharacter = "\uFFFD";
 
 /** Writes the folder of a site and its record into a zip archive. */
 export class Exporter {
@@ -104,6 +106,9 @@ export class Exporter {
     } catch (error) {
       // Running sites remove files all the time.
       if (!hasCode(error, "ENOENT")) throw error;
+      if (path.includes(unreadableCharacter)) {
+        throw new Error(`The name of ${path} is not in UTF-8. Rename the file, or exclude it from the archive.`);
+      }
     }
   }
 

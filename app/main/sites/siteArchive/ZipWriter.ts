@@ -30,9 +30,12 @@ export class ZipWriter {
   readonly #copyBuffer = Buffer.allocUnsafe(blockSize);
   #position = 0;
 
-  /** There must be no file at this path yet. `onWritten` receives the number of entries so far. */
+  /**
+   * There must be no file at this path yet. Nobody else can read it, since sites have passwords and dumps. `onWritten`
+   * receives the number of entries so far.
+   */
   constructor(path: string, onWritten: (count: number) => void = () => {}) {
-    this.#file = openSync(path, "wx");
+    this.#file = openSync(path, "wx", 0o600);
     this.#onWritten = onWritten;
   }
 

@@ -13,8 +13,8 @@ export function AdvancedToggle({ id, children }: AdvancedToggleProps) {
   return (
     <details className={styles.details}>
       <summary id={id} className={styles.summary}>
-        Advanced options
         <Icon of={ChevronRight} />
+        Advanced options
       </summary>
       <div className={styles.fields}>{children}</div>
     </details>

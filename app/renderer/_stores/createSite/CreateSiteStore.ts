@@ -6,6 +6,7 @@ import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import type { WordPressTranslation } from "../../../shared/types/WordPressTranslation.ts";
 import type { RadioBlockOption } from "../../_components/inputs/RadioBlock.tsx";
+import { whenFirstScreenIsShown } from "../../_helpers/firstScreen.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { pageContext } from "../../_helpers/pageContext.ts";
@@ -33,8 +34,8 @@ export class CreateSiteStore {
   wpCredentials = this.#getFirstCredentials();
   wordpressTranslations: readonly WordPressTranslation[] = [];
   siteLanguage = this.#getFirstLanguage();
-  /** From the request for the site until the overlay closes, or until the request has failed. */
-  isSubmitting = false;
+  /** The name of the site that the user has asked for, until the overlay closes or the request has failed. */
+  requestedSite: string | undefined;
   createSiteDefinitions: readonly CreateSiteDefinition[] = defaultCreateSiteDefinitions;
   /** The name of a flow. */
   selectedCreateSiteFlow = NEW_SITE_FLOW;
@@ -46,9 +47,10 @@ export class CreateSiteStore {
       wpCredentials: observableRef,
       wordpressTranslations: observableRef,
       siteLanguage: observable,
-      isSubmitting: observable,
+      requestedSite: observable,
       createSiteDefinitions: observableRef,
       selectedCreateSiteFlow: observable,
+      isSubmitting: computed,
       selectedCreateSiteDefinition: computed,
       hasConnectedCloudProvider: computed,
       createSiteRadioOptions: computed,
@@ -57,6 +59,7 @@ export class CreateSiteStore {
       updateSiteName: action,
       updateWpCredentials: action,
       updateSiteLanguage: action,
+      updateRequestedSite: action,
       submitSite: action,
       updateCreateSiteDefinitions: action,
       updateSelectedCreateSiteFlow: action,
@@ -67,11 +70,15 @@ export class CreateSiteStore {
       "siteNotAdded",
       action((siteName) => {
         // An earlier site may fail while this one waits for its turn.
-        if (siteName === this.siteSettings.siteName) this.isSubmitting = false;
+        if (siteName === this.requestedSite) this.requestedSite = undefined;
       }),
     );
     this.loadCreateSiteDefinitions().catch(reportError);
-    this.loadWordpressTranslations().catch(reportError);
+    whenFirstScreenIsShown.then(() => this.loadWordpressTranslations()).catch(reportError);
+  }
+
+  get isSubmitting(): boolean {
+    return this.requestedSite !== undefined;
   }
 
   get selectedCreateSiteDefinition(): CreateSiteDefinition | undefined {
@@ -123,6 +130,10 @@ export class CreateSiteStore {
     this.siteLanguage = language || this.#getFirstLanguage();
   };
 
+  readonly updateRequestedSite = (siteName: string | undefined): void => {
+    this.requestedSite = siteName;
+  };
+
   readonly submitSite = (): void => {
     const { siteName, siteDomain, sitePath } = this.siteSettings;
     if (![siteName, siteDomain, sitePath].every((text) => text.trim())) {
@@ -132,7 +143,7 @@ export class CreateSiteStore {
       );
       return;
     }
-    this.isSubmitting = true;
+    this.updateRequestedSite(siteName);
     sendIPCEvent("addSite", {
       operationMeta: { source: this.selectedCreateSiteFlow },
       newSiteInfo: this.siteSettings,
@@ -160,7 +171,7 @@ export class CreateSiteStore {
     this.siteSettings = this.#getFirstSettings();
     this.wpCredentials = this.#getFirstCredentials();
     this.siteLanguage = this.#getFirstLanguage();
-    this.isSubmitting = false;
+    this.requestedSite = undefined;
     this.selectedCreateSiteFlow = NEW_SITE_FLOW;
     this.loadCreateSiteDefinitions().catch(reportError);
   };

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from "react";
-import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
@@ -37,7 +37,7 @@ export function FromBlueprint(props: CreateSiteStepProps) {
   const proceed = async () => {
     if (isContinueDisabled) return;
     const chosen: NewSiteInfo = { ...siteSettings, blueprint: selected };
-    updateSiteSettings(await HooksMain.applyFilters("Blueprints_FromBlueprintsContinue", chosen));
+    updateSiteSettings(await HooksRenderer.applyFilters("Blueprints_FromBlueprintsContinue", chosen));
     history.push("/main/create-site/from-blueprint/site-details");
   };
   const submit = () => void proceed().catch(reportError);

@@ -1,42 +1,34 @@
-import { useEffect, useState } from "react";
+import { observer } from "mobx-react-lite";
 import { HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
 import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { ipcAsync, IpcAsyncError } from "../../_helpers/ipcAsync.ts";
-import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { pageContext } from "../../_helpers/pageContext.ts";
 import type { CreateSiteStepProps } from "../../_stores/createSite/createSiteDefinitions.tsx";
+import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useSiteInfoCheck } from "../../_validation/useSiteInfoCheck.ts";
 import { useGetBlueprints } from "../../blueprints/useGetBlueprints.tsx";
 import { NewSiteSite } from "../NewSiteSite.tsx";
 
 /** Second step of a site from a Blueprint: its name, domain and folder. */
-export function FromBlueprintSiteDetails({ history, siteSettings, updateSiteSettings }: CreateSiteStepProps) {
+export const FromBlueprintSiteDetails = observer(function FromBlueprintSiteDetails(props: CreateSiteStepProps) {
+  const { history, siteSettings, updateSiteSettings } = props;
+  const { $createSite } = useRootStores().$root;
   const { siteName, siteDomain, sitePath, blueprint } = siteSettings;
   const { containsBlueprint, isLoadingBlueprints } = useGetBlueprints({ checkForBlueprint: blueprint ?? "" });
   const check = useSiteInfoCheck();
-  /** The name of the site that is being created. */
-  const [requestedSite, setRequestedSite] = useState<string>();
-
-  useEffect(
-    () =>
-      onIPCEvent("siteNotAdded", (failedSite) =>
-        setRequestedSite((requested) => (requested === failedSite ? undefined : requested)),
-      ),
-    [],
-  );
 
   const proceed = async () => {
     if (!containsBlueprint) {
       await HooksRenderer.doActions("FromBlueprintSiteDetails:OnContinue", siteSettings);
       return;
     }
-    setRequestedSite(siteName);
+    $createSite.updateRequestedSite(siteName);
     try {
       await importBlueprint(siteSettings);
     } catch (error) {
-      setRequestedSite(undefined);
+      $createSite.updateRequestedSite(undefined);
       const reason = error instanceof IpcAsyncError ? error.messageMain : String(error);
       window.desktopShell.showErrorBox("Uh-oh! Unable to create site from Blueprint", `Error: ${reason}`);
     }
@@ -49,7 +41,7 @@ export function FromBlueprintSiteDetails({ history, siteSettings, updateSiteSett
       siteSettings={siteSettings}
       updateSiteSettings={updateSiteSettings}
       continueButtonText={containsBlueprint || isLoadingBlueprints ? "Create site from Blueprint" : "Continue"}
-      isSubmitting={requestedSite !== undefined}
+      isSubmitting={$createSite.isSubmitting}
       onContinue={() => {
         // Before that, nobody knows whether the Blueprint is a saved one or an add-on's.
         if (isLoadingBlueprints) return;
@@ -58,7 +50,7 @@ export function FromBlueprintSiteDetails({ history, siteSettings, updateSiteSett
       onGoBack={() => history.push("/main/create-site/from-blueprint")}
     />
   );
-}
+});
 
 /** The site has what the user has entered, and everything else from the Blueprint. */
 async function importBlueprint({ siteName, siteDomain, sitePath, blueprint }: NewSiteInfo): Promise<void> {

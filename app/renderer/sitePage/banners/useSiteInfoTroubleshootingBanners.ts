@@ -7,7 +7,7 @@ import { getLogger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
-import { promptForDomain } from "../../_modals/promptForDomain.tsx";
+import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../hooks/useAnswer.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
@@ -169,6 +169,5 @@ async function findHttps(id: string): Promise<boolean> {
 
 async function leaveDevDomain(site: Site): Promise<void> {
   const placeholder = site.domain.replace(/\.dev$/, ".local");
-  const domain = await promptForDomain({ site, placeholder, buttonTextTrackKey: "SiteChangeDomainTroubleshooting" });
-  sendIPCEvent("changeSiteDomain", { id: site.id }, { old: site.domain, new: domain });
+  await askForNewDomain(site, { placeholder, buttonTextTrackKey: "SiteChangeDomainTroubleshooting" });
 }

@@ -5,7 +5,6 @@ import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { PlayIcon, StopIcon } from "../../_components/icons/icons.tsx";
-import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 
 interface SiteStatusIndicatorProps {
   site: Pick<SiteJSON, "id">;
@@ -22,15 +21,15 @@ export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteSt
       </TextButton>
     );
   }
-  // A site that is being cloned counts as running, but can't be stopped.
-  const isBusy = ["Processing", "Running"].includes(getSiteStatusClass(siteStatus));
+  // This also finds statuses of add-ons, such as "syncing".
+  const isBusy = siteStatus !== undefined && siteStatus.includes("ing");
   return (
     <TextButton
       busy={isBusy}
       rightIcon={<PlayIcon />}
       onClick={() => void handleStartSite(site, ANALYTICS_LOCATION.TOP_RIGHT)}
     >
-      {isBusy ? capitalize(siteStatusText(siteStatus!)) : "Start site"}
+      {isBusy ? capitalize(siteStatusText(siteStatus)) : "Start site"}
     </TextButton>
   );
 }

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
@@ -32,6 +32,13 @@ export const SiteInfoSSL = observer(function SiteInfoSSL({ site }: { site: Site 
 function Certificate({ site: { id, domain } }: { site: Site }) {
   const { value: isTrusted, askAgain } = useAnswer(`${id} ${domain}`, () => ipcAsync("siteCertTrustStatus", { id }));
   useEffect(() => onIPCEvent("siteCertTrusted", askAgain), [askAgain]);
+  const [isTrusting, setIsTrusting] = useState(false);
+  const trust = () => {
+    setIsTrusting(true);
+    ipcAsync("trustSiteCert", { id })
+      .catch(reportError)
+      .finally(() => setIsTrusting(false));
+  };
   return (
     <>
       <span>{domain}.crt</span>
@@ -40,10 +47,7 @@ function Certificate({ site: { id, domain } }: { site: Site }) {
           Trusted
         </TextButton>
       ) : (
-        <TextButton
-          {...getElTrackAttrs("SiteTrustCert")}
-          onClick={() => void ipcAsync("trustSiteCert", { id }).catch(reportError)}
-        >
+        <TextButton {...getElTrackAttrs("SiteTrustCert")} busy={isTrusting} onClick={trust}>
           Trust
         </TextButton>
       )}

@@ -1,4 +1,4 @@
-import { readdir, readFile, readlink } from "node:fs/promises";
+import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import { execPromise } from "../../../../node/commands/execPromise.ts";
 
 export interface RunningProcess {
@@ -16,25 +16,21 @@ export interface RunningProcess {
 const limits = { timeout: 30_000, maxBuffer: 1 << 26 };
 
 export async function listProcesses(): Promise<RunningProcess[]> {
-  if (process.platform === "linux") return await readProcFolder();
+  if (process.platform === "linux") return readProcFolder();
   return process.platform === "win32" ? await askPowerShell() : await askPs();
 }
 
-async function readProcFolder(): Promise<RunningProcess[]> {
-  const pids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
-  const processes = await Promise.all(pids.map((pid) => readProcess(Number(pid))));
-  return processes.filter((each) => each !== undefined);
+/** Reads synchronously: each of these files takes microseconds, but an asynchronous read 64 KB of memory. */
+function readProcFolder(): RunningProcess[] {
+  const pids = readdirSync("/proc").filter((name) => /^\d+$/.test(name));
+  return pids.map((pid) => readProcess(Number(pid))).filter((each) => each !== undefined);
 }
 
 /** Returns undefined if the process has ended in the meantime. */
-async function readProcess(pid: number): Promise<RunningProcess | undefined> {
+function readProcess(pid: number): RunningProcess | undefined {
   try {
-    const [status, words, executable] = await Promise.all([
-      readFile(`/proc/${pid}/stat`, "utf8"),
-      readFile(`/proc/${pid}/cmdline`, "utf8"),
-      // Not readable for other users' processes, and for programs with special rights such as the router's server.
-      readlink(`/proc/${pid}/exe`).catch(() => ""),
-    ]);
+    const status = readFileSync(`/proc/${pid}/stat`, "utf8");
+    const words = readFileSync(`/proc/${pid}/cmdline`, "utf8");
     // The second field is a name in brackets, which can contain anything, even brackets.
     const fields = status.slice(status.lastIndexOf(")") + 2).split(" ");
     return {
@@ -42,11 +38,20 @@ async function readProcess(pid: number): Promise<RunningProcess | undefined> {
       parentPid: Number(fields[1]),
       startedAt: Number(fields[19]),
       isInTerminal: fields[4] !== "0",
-      executable,
+      executable: readExecutable(pid),
       commandLine: words.replaceAll("\0", " ").trim(),
     };
   } catch {
     return undefined;
+  }
+}
+
+/** Not readable for other users' processes, and for programs with special rights such as the router's server. */
+function readExecutable(pid: number): string {
+  try {
+    return readlinkSync(`/proc/${pid}/exe`);
+  } catch {
+    return "";
   }
 }
 
