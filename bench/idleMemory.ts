@@ -3,15 +3,22 @@ import { setTimeout as delay } from "node:timers/promises";
 import { Orvel } from "../test/support/startOrvel.ts";
 import type { Measurement } from "./Measurement.ts";
 
+async function measureAfter(idleMs: number): Promise<number> {
+  await using orvel = await Orvel.start();
+  await orvel.nextWindow();
+  await delay(idleMs);
+  const status = await readFile(`/proc/${orvel.process.pid}/status`, "utf8");
+  return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1024;
+}
+
 export const idleMemory: Measurement = {
-  name: "Memory of the idle main process, against the 150 MB it may take",
+  name: "Memory of the idle main process, against the 100 MB it may take",
   unit: "MB",
   limit: 1,
   async measure() {
-    await using orvel = await Orvel.start();
-    await orvel.nextWindow();
-    await delay(5000);
-    const status = await readFile(`/proc/${orvel.process.pid}/status`, "utf8");
-    return { ours: Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1024, bare: 150 };
+    // The first start after a change also compiles the code. It keeps the result for the next one after 3 seconds.
+    await measureAfter(4000);
+    // What a start leaves behind goes back to the system with the next garbage collection, and 8 seconds later.
+    return { ours: await measureAfter(20_000), bare: 100 };
   },
 };

@@ -223,7 +223,11 @@ export abstract class Importer {
     }
     if (missingBytes !== undefined) fail(describeMissingSpace(missingBytes, longPath), undefined);
     // Its first start won't do it: it takes the rights of an exported dump for a sign that people have opened the folder.
-    if (!this.existingSite) await chmod(longPath, 0o700);
+    if (this.existingSite) return;
+    await chmod(longPath, 0o700).catch((error: unknown) =>
+      // Some external drives have no rights.
+      this.logger.warn("Other users of this machine may be able to read the site.", { error }),
+    );
   }
 
   /**
