@@ -39,7 +39,7 @@ import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
 import { GraphQLService } from "../platform/graphql/GraphQLService.ts";
-import { ImportAnalyzerService } from "../features/importSite/ImportAnalyzerService.ts";
+import { ImportAnalyzerService } from "../features/importSite/analysis/ImportAnalyzerService.ts";
 import { ImportSiteService } from "../features/importSite/ImportSiteService.ts";
 import { JobsService } from "../platform/jobs/JobsService.ts";
 import { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";

@@ -4,7 +4,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { importGetManifest } from "./importGetManifest.ts";
+import { importGetManifest } from "./manifests/importGetManifest.ts";
 import {
   importerNames,
   type Importer,

@@ -2,11 +2,11 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
-import { ImporterGeneric } from "./ImporterGeneric.ts";
-import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
-import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
-import { ImporterVel } from "./ImporterVel.ts";
+import { ImporterBackupBuddy } from "./importers/ImporterBackupBuddy.ts";
+import { ImporterGeneric } from "./importers/ImporterGeneric.ts";
+import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./importers/ImporterOrvelExport.ts";
+import { ImporterOrvelSiteBackup } from "./importers/ImporterOrvelSiteBackup.ts";
+import { ImporterVel } from "./importers/ImporterVel.ts";
 
 /** What importers may use. */
 export type ImporterServices = Pick<

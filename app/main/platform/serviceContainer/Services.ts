@@ -39,7 +39,7 @@ import type { VSCodeService } from "../../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../../features/exportSite/ExportSiteService.ts";
 import type { FeatureFlagService } from "../featureFlags/FeatureFlagService.ts";
 import type { GraphQLService } from "../graphql/GraphQLService.ts";
-import type { ImportAnalyzerService } from "../../features/importSite/ImportAnalyzerService.ts";
+import type { ImportAnalyzerService } from "../../features/importSite/analysis/ImportAnalyzerService.ts";
 import type { ImportSiteService } from "../../features/importSite/ImportSiteService.ts";
 import type { JobsService } from "../jobs/JobsService.ts";
 import type { OneClickAdminService } from "../../features/oneClickAdmin/OneClickAdminService.ts";

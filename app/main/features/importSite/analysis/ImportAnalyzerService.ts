@@ -1,8 +1,8 @@
 import { fileURLToPath } from "node:url";
-import type { ImportAnalysis } from "../../../shared/types/ImportAnalysis.ts";
-import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { runWorker } from "../../platform/workers/runWorker.ts";
+import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import { runWorker } from "../../../platform/workers/runWorker.ts";
 
 const workerPath = fileURLToPath(new URL("analyzeArchiveWorker.ts", import.meta.url));
 

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
+import { ZipWriter } from "../../../sites/siteArchive/ZipWriter.ts";
 import { analyzeArchive } from "./analyzeArchive.ts";
 
 let folder: string;

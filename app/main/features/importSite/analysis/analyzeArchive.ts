@@ -1,9 +1,9 @@
 import { basename } from "node:path";
-import type { ImportAnalysis } from "../../../shared/types/ImportAnalysis.ts";
-import { orvelLogger } from "../../../node/orvelLogger.ts";
-import { findArchiveKind } from "./archives/archiveKind.ts";
+import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts";
+import { orvelLogger } from "../../../../node/orvelLogger.ts";
+import { findArchiveKind } from "../archives/archiveKind.ts";
 import { checks, getArchiveEntries, validateArchive } from "./importAnalyzerChecks.ts";
-import { ImportAnalyzerError } from "./importErrors.ts";
+import { ImportAnalyzerError } from "../importers/importErrors.ts";
 
 const logger = orvelLogger.child({ thread: "worker", class: "analyzeArchive" });
 

@@ -1,5 +1,5 @@
-import { readSettings } from "../../../shared/constants/settings.ts";
-import { UserData } from "../../platform/app/UserData.ts";
+import { readSettings } from "../../../../shared/constants/settings.ts";
+import { UserData } from "../../../platform/app/UserData.ts";
 
 /** Proposes a domain for a site that comes from elsewhere: its own one, under the top-level domain of the user's sites. */
 export function sanitizeDomain(domain: string): string {

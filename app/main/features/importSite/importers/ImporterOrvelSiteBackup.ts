@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { readSettings } from "../../../shared/constants/settings.ts";
+import { readSettings } from "../../../../shared/constants/settings.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 
 const dumpName = "orvel-backup-addon-database-dump.sql";

@@ -1,11 +1,11 @@
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { truncateList } from "../../../shared/helpers/shortTexts.ts";
-import type { Logger } from "../../../shared/logging.ts";
-import type { Site } from "../../../shared/models/Site.ts";
-import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
-import { quoteName, quoteText } from "../../sites/siteDatabase/quoteSql.ts";
-import type { ImporterServices } from "./importers.ts";
+import { truncateList } from "../../../../shared/helpers/shortTexts.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
+import { quoteName, quoteText } from "../../../sites/siteDatabase/quoteSql.ts";
+import type { ImporterServices } from "../importers.ts";
 
 interface Options {
   site: Site;

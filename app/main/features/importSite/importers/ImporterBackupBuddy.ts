@@ -1,6 +1,6 @@
 import { mkdir, readdir, rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { findUnpacked } from "./archives/findUnpacked.ts";
+import { findUnpacked } from "../archives/findUnpacked.ts";
 import { requireTablePrefix } from "./importedWpConfig.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 

@@ -1,11 +1,11 @@
 import { open } from "node:fs/promises";
 import { join, sep } from "node:path";
-import type { ImportAnalysis } from "../../../shared/types/ImportAnalysis.ts";
-import { orvelLogger } from "../../../node/orvelLogger.ts";
-import { ZipReader } from "../../sites/siteArchive/ZipReader.ts";
-import { type ArchiveKind, findArchiveKind } from "./archives/archiveKind.ts";
-import { openTar, readTarName } from "./archives/readTar.ts";
-import { ImportAnalyzerError } from "./importErrors.ts";
+import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts";
+import { orvelLogger } from "../../../../node/orvelLogger.ts";
+import { ZipReader } from "../../../sites/siteArchive/ZipReader.ts";
+import { type ArchiveKind, findArchiveKind } from "../archives/archiveKind.ts";
+import { openTar, readTarName } from "../archives/readTar.ts";
+import { ImportAnalyzerError } from "../importers/importErrors.ts";
 
 export interface ArchiveMeta {
   /** The paths in the archive, with forward slashes. Those of folders end in one. */

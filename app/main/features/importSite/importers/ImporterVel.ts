@@ -1,5 +1,5 @@
-import type { Site } from "../../../shared/models/Site.ts";
-import { findSite } from "../../sites/registry/findSite.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireTablePrefix } from "./importedWpConfig.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 

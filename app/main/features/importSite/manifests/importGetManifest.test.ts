@@ -3,9 +3,9 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { processContext } from "../../../shared/processContext.ts";
-import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
-import { VuzererorServicesService } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
+import { processContext } from "../../../../shared/processContext.ts";
+import type { ImportData } from "../../../../shared/types/ImportSiteSettings.ts";
+import { VuzererorServicesService } from "../../../sites/vuzererorServices/VuzererorServicesService.ts";
 import { importGetManifest } from "./importGetManifest.ts";
 
 let folder: string;

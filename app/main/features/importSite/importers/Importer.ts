@@ -2,32 +2,32 @@ import { existsSync } from "node:fs";
 import { chmod, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { readSettings } from "../../../shared/constants/settings.ts";
-import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
-import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
-import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
-import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
-import type { Logger } from "../../../shared/logging.ts";
-import { Site } from "../../../shared/models/Site.ts";
-import { processContext } from "../../../shared/processContext.ts";
-import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
-import { createShortId } from "../../../node/createShortId.ts";
-import { moveOnto } from "../../../node/files/putInPlace.ts";
-import { Phases } from "../../../node/Phases.ts";
-import { runWorker } from "../../platform/workers/runWorker.ts";
-import { checkNewSite } from "../../sites/registry/checkNewSite.ts";
-import { findSite } from "../../sites/registry/findSite.ts";
-import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
-import { holds, toRealPath } from "../../sites/registry/siteFolders.ts";
-import { quoteName } from "../../sites/siteDatabase/quoteSql.ts";
-import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
-import { listMissingPlaces } from "../../sites/siteProvisioner/listMissingPlaces.ts";
-import { WordPressInstaller } from "../../sites/wordpress/WordPressInstaller.ts";
+import { readSettings } from "../../../../shared/constants/settings.ts";
+import { MultiSite, siteDatabaseAccess } from "../../../../shared/constants/siteRecords.ts";
+import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
+import { VuzererorServiceSharedUtils } from "../../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import { Site } from "../../../../shared/models/Site.ts";
+import { processContext } from "../../../../shared/processContext.ts";
+import type { ImportData } from "../../../../shared/types/ImportSiteSettings.ts";
+import { createShortId } from "../../../../node/createShortId.ts";
+import { moveOnto } from "../../../../node/files/putInPlace.ts";
+import { Phases } from "../../../../node/Phases.ts";
+import { runWorker } from "../../../platform/workers/runWorker.ts";
+import { checkNewSite } from "../../../sites/registry/checkNewSite.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
+import { defaultGroupId } from "../../../sites/registry/organization/siteGroups.ts";
+import { holds, toRealPath } from "../../../sites/registry/siteFolders.ts";
+import { quoteName } from "../../../sites/siteDatabase/quoteSql.ts";
+import { announceNewSite } from "../../../sites/siteProvisioner/announceNewSite.ts";
+import { listMissingPlaces } from "../../../sites/siteProvisioner/listMissingPlaces.ts";
+import { WordPressInstaller } from "../../../sites/wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { OldContent } from "./OldContent.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
-import type { ImporterServices, ImporterSettings } from "./importers.ts";
-import type { UnpackJob, UnpackResult } from "./unpackArchiveWorker.ts";
+import type { ImporterServices, ImporterSettings } from "../importers.ts";
+import type { UnpackJob, UnpackResult } from "../archives/unpackArchiveWorker.ts";
 import { WordPressUtils } from "./WordPressUtils.ts";
 
 export const userFacingExtractErrorMessage =
@@ -38,7 +38,7 @@ export const userFacingProvisionErrorMessage =
 /** Ends an import that the user has cancelled. It is no failure. */
 class ImportCancelled extends Error {}
 
-const workerPath = fileURLToPath(new URL("unpackArchiveWorker.ts", import.meta.url));
+const workerPath = fileURLToPath(new URL("../archives/unpackArchiveWorker.ts", import.meta.url));
 
 /** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
 const junk = [

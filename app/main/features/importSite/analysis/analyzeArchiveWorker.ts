@@ -1,5 +1,5 @@
-import type { ImportAnalysis } from "../../../shared/types/ImportAnalysis.ts";
-import { startWorker } from "../../platform/workers/startWorker.ts";
+import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts";
+import { startWorker } from "../../../platform/workers/startWorker.ts";
 import { analyzeArchive } from "./analyzeArchive.ts";
 
 // To list a large `tar.gz`, all of it has to be unpacked.

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { processContext } from "../../../shared/processContext.ts";
-import { UserData } from "../../platform/app/UserData.ts";
+import { processContext } from "../../../../shared/processContext.ts";
+import { UserData } from "../../../platform/app/UserData.ts";
 import { sanitizeDomain } from "./sanitizeDomain.ts";
 import { WordPressUtils } from "./WordPressUtils.ts";
 

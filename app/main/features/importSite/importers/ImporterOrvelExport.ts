@@ -2,10 +2,10 @@ import { existsSync } from "node:fs";
 import { readdir, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { coerce, lt } from "semver";
-import type { Site } from "../../../shared/models/Site.ts";
-import { editWpConfig } from "../../sites/wordpress/editWpConfig.ts";
-import { findWpConfig } from "../../sites/wordpress/findWpConfig.ts";
-import { setWpConfigEnvironmentType } from "../../sites/wordpress/setWpConfigEnvironmentType.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import { editWpConfig } from "../../../sites/wordpress/editWpConfig.ts";
+import { findWpConfig } from "../../../sites/wordpress/findWpConfig.ts";
+import { setWpConfigEnvironmentType } from "../../../sites/wordpress/setWpConfigEnvironmentType.ts";
 import { Importer } from "./Importer.ts";
 import { useOwnDatabase } from "./importedWpConfig.ts";
 

@@ -1,9 +1,9 @@
-import { MultiSite } from "../../../shared/constants/siteRecords.ts";
-import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
-import type { ImportManifest } from "../../../shared/types/ImportManifest.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { MultiSite } from "../../../../shared/constants/siteRecords.ts";
+import { formatSiteNicename } from "../../../../shared/helpers/formatSiteNicename.ts";
+import type { ImportManifest } from "../../../../shared/types/ImportManifest.ts";
+import type { Services } from "../../../platform/serviceContainer/Services.ts";
 import { proposeFolder } from "./proposeFolder.ts";
-import { sanitizeDomain, withoutScheme } from "./sanitizeDomain.ts";
+import { sanitizeDomain, withoutScheme } from "../importers/sanitizeDomain.ts";
 
 /** What the migration plugin writes about the site that it has exported. */
 export interface WpFerrowRecord {

@@ -1,5 +1,5 @@
-import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
-import { addDatabaseDefinitions } from "../../sites/wordpress/wpConfigEdits.ts";
+import { MultiSite, siteDatabaseAccess } from "../../../../shared/constants/siteRecords.ts";
+import { addDatabaseDefinitions } from "../../../sites/wordpress/wpConfigEdits.ts";
 
 /** A whole text of PHP, with the escapes of its own quotation marks. */
 const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;

@@ -1,8 +1,8 @@
-import { hasCode } from "../../../shared/helpers/hasCode.ts";
-import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
-import { startWorker } from "../../platform/workers/startWorker.ts";
-import type { WorkerMessage } from "../../platform/workers/workerFork.ts";
-import { NoSpaceError, unpackArchive } from "./archives/unpackArchive.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
+import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
+import { startWorker } from "../../../platform/workers/startWorker.ts";
+import type { WorkerMessage } from "../../../platform/workers/workerFork.ts";
+import { NoSpaceError, unpackArchive } from "./unpackArchive.ts";
 
 export interface UnpackJob {
   archivePath: string;

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
-import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
-import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import { UnfinishedSites } from "../addSite/UnfinishedSites.ts";
-import type { ImporterServices } from "./importers.ts";
+import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
+import { ZipWriter } from "../../../sites/siteArchive/ZipWriter.ts";
+import { SiteFixture } from "../../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { UnfinishedSites } from "../../addSite/UnfinishedSites.ts";
+import type { ImporterServices } from "../importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
