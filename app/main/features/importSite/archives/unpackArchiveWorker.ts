@@ -1,3 +1,4 @@
+import { open } from "node:fs/promises";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import { startWorker } from "../../../platform/workers/startWorker.ts";
@@ -31,6 +32,7 @@ startWorker<UnpackJob>("unpackArchiveWorker", async ({ archivePath, folder, site
         process.send!({ siteID: siteId, siteMessage: { ...message, ...progress } } satisfies WorkerMessage);
       },
     });
+    await waitForDisk(folder);
     return {} satisfies UnpackResult;
   } catch (error) {
     if (error instanceof NoSpaceError) return { missingBytes: error.missingBytes } satisfies UnpackResult;
@@ -39,3 +41,11 @@ startWorker<UnpackJob>("unpackArchiveWorker", async ({ archivePath, folder, site
     throw error;
   }
 });
+
+/** Otherwise, the main process would wait for all these files when it saves its next record. */
+async function waitForDisk(folder: string): Promise<void> {
+  // Windows flushes no folders, and there a record doesn't wait for other files.
+  if (process.platform === "win32") return;
+  await using handle = await open(folder);
+  await handle.sync();
+}

@@ -49,7 +49,7 @@ async function startSlow(endMs: number): Promise<ChildProcess> {
   const script = join(folder, "vuzereror-services", `slow-${endMs}.sh`);
   writeFileSync(
     script,
-    `trap 'echo asked; sleep ${endMs / 1000}; touch ${folder}/ended; exit' TERM; echo ready; while :; do sleep 0.05; done`,
+    `trap 'echo asked; sleep ${endMs / 1000}; touch ${folder}/ended; exit 0' TERM; echo ready; while :; do sleep 0.05; done`,
   );
   const slow = await start("/bin/sh", script);
   await once(slow.stdout!, "data");
