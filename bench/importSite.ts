@@ -135,24 +135,19 @@ const memory: Measurement = {
   },
 };
 
-/** To start programs takes the main process longest, and both have to do that. */
 const answersMeanwhile: Measurement = {
-  name: "Longest wait for an answer during this import, against that during the creation of an empty site",
+  name: "Longest wait for an answer during this import, against the 200 ms it may take",
   unit: "ms",
-  limit: 1.5,
+  limit: 1,
   async measure() {
     await using prepared = await prepare();
     const { orvel, importArchive } = prepared;
-    const findLongestWait = async (task: Promise<unknown>) => {
-      let isDone = false;
-      const ending = task.finally(() => (isDone = true));
-      let longestMs = 0;
-      while (!isDone) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
-      await ending;
-      return longestMs;
-    };
-    const bare = await findLongestWait(addSite(orvel, "empty"));
-    return { ours: await findLongestWait(importArchive()), bare };
+    let isDone = false;
+    const importing = importArchive().finally(() => (isDone = true));
+    let longestMs = 0;
+    while (!isDone) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
+    await importing;
+    return { ours: longestMs, bare: 200 };
   },
 };
 

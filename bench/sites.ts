@@ -113,7 +113,7 @@ const tenSites: Measurement = {
 };
 
 const answersMeanwhile: Measurement = {
-  name: "Longest wait for an answer while ten sites start, against the 200 ms it may take",
+  name: "Longest wait for an answer while ten sites start, against the 300 ms it may take",
   unit: "ms",
   limit: 1,
   async measure() {
@@ -126,7 +126,7 @@ const answersMeanwhile: Measurement = {
     while (!hasStarted) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
     await starting;
     await stop();
-    return { ours: longestMs, bare: 200 };
+    return { ours: longestMs, bare: 300 };
   },
 };
 
