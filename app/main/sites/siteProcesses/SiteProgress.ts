@@ -3,6 +3,7 @@ import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 
 type Label = SiteMessage | string;
+type CancelButton = Pick<SiteMessage, "showCancel" | "cancelText" | "onCancelIPCEvent">;
 
 /** What a site showed before some work on it began. */
 interface Earlier {
@@ -15,6 +16,8 @@ export class SiteProgress {
   readonly #services: Pick<Services, "sendIPCEvent" | "siteProcessManager">;
   /** What is on the sites now, by their ids. */
   readonly #labels = new Map<string, Label>();
+  /** By the sites' ids. */
+  readonly #cancelButtons = new Map<string, CancelButton>();
   /** An entry for each piece of work in progress, the latest last, by the sites' ids. */
   readonly #ongoing = new Map<string, Earlier[]>();
 
@@ -64,11 +67,18 @@ export class SiteProgress {
     };
   }
 
+  /** Adds the button to everything that the site shows until the returned function is called. */
+  offerCancel(siteId: string, button: CancelButton): () => void {
+    this.#cancelButtons.set(siteId, button);
+    return () => this.#cancelButtons.delete(siteId);
+  }
+
   /** The next step of what is being done. Without a label, windows show none. */
   show(siteId: string, label: Label | undefined): void {
     if (label) this.#labels.set(siteId, label);
     else this.#labels.delete(siteId);
-    const message = typeof label === "string" ? { label, stripes: true } : (label ?? null);
-    this.#services.sendIPCEvent("updateSiteMessage", siteId, message);
+    const message = typeof label === "string" ? { label, stripes: true } : label;
+    const shown = message ? { ...message, ...this.#cancelButtons.get(siteId) } : null;
+    this.#services.sendIPCEvent("updateSiteMessage", siteId, shown);
   }
 }

@@ -3,7 +3,6 @@ import { basename, join } from "node:path";
 import { truncateList } from "../../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
-import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import { quoteName, quoteText } from "../../../sites/siteDatabase/quoteSql.ts";
 import type { ImporterServices } from "../importers.ts";
 
@@ -12,8 +11,6 @@ interface Options {
   logger: Logger;
   /** Cancels the import. Has no effect on an existing site, which would be left without its content. */
   signal?: AbortSignal | undefined;
-  /** Belongs to the progress of each file. */
-  cancelButton?: Partial<SiteMessage> | undefined;
 }
 
 /** Replaces the database of a running site by the dumps of another one. */
@@ -69,7 +66,7 @@ export class DumpImport {
   }
 
   async #importFiles(files: string[]): Promise<void> {
-    const { cancelButton, logger, signal, site } = this.#options;
+    const { logger, signal, site } = this.#options;
     const failed: string[] = [];
     let count = 0;
     for (const file of files.toSorted(sortSchemaSQLFiles)) {
@@ -82,7 +79,7 @@ export class DumpImport {
       }
       logger.info(`Importing ${file}`);
       const label = `Importing Database: ${name}`;
-      this.#services.siteProgress.show(site.id, { label, stripes: true, ...cancelButton });
+      this.#services.siteProgress.show(site.id, label);
       try {
         await this.#importFile(file);
         count++;

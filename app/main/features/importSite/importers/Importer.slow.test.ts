@@ -88,7 +88,10 @@ const listTrash = () =>
 
 test("an export takes the place of what was in the folder, which goes to the trash", async () => {
   fixture.write({ [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "index.php")]: "Old" });
+  const canCancel = new Set<boolean>();
+  showMessage = (message) => void (message && canCancel.add(message.showCancel === true));
   const site = await (await createImporter()).run();
+  expect([...canCancel]).toEqual([true]);
   expect(readdirSync(folder)).toEqual(["app"]);
   // Other users of this machine don't get to its passwords.
   expect(statSync(folder).mode & 0o077).toBe(0);

@@ -102,13 +102,14 @@ export abstract class Importer {
 
   /** Runs the steps that make a new site. After a failure, or when it was cancelled, nothing of the site is left. */
   protected async createSite(steps: () => Promise<void>): Promise<Site> {
-    const { analyticsV2, desktopShell, siteQueue, unfinishedSites } = this.services;
+    const { analyticsV2, desktopShell, siteProgress, siteQueue, unfinishedSites } = this.services;
     await unfinishedSites.removeLeftovers();
     const id = createShortId();
     const cancelChannel = getCancelChannel(id);
     return await siteQueue.run(id, async () => {
       this.site = this.#createRecord(id);
       desktopShell.messages.on(cancelChannel, () => this.cancel());
+      const endOffer = siteProgress.offerCancel(id, createCancelButton(id));
       try {
         await unfinishedSites.whileUnfinished(this.site, async (newPlaces) => {
           this.#newPlaces = newPlaces;
@@ -120,6 +121,7 @@ export abstract class Importer {
         return this.site;
       } finally {
         desktopShell.messages.removeAllListeners(cancelChannel);
+        endOffer();
       }
       analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
       const site = findSite(this.services.siteData, id);
@@ -407,8 +409,8 @@ export abstract class Importer {
 
   #createDumpImport(): DumpImport {
     const { logger, site } = this;
-    const cancelling = { signal: this.#cancellation.signal, cancelButton: createCancelButton(site.id) };
-    return new DumpImport(this.services, { logger, site, ...(!this.existingSite && cancelling) });
+    const { signal } = this.#cancellation;
+    return new DumpImport(this.services, { logger, site, ...(!this.existingSite && { signal }) });
   }
 
   protected async listSQLFiles(): Promise<string[]> {
