@@ -86,6 +86,8 @@ test("a window is asked before its user closes it, and keeps its page when it st
   const application = await start(userDataPath);
   await openWindow(application);
   const page = await findPage(userDataPath);
+  // A page that is still loading closes without a question.
+  await page.waitForLoadState();
 
   await application.run((_shell, kept) => (kept.mustStay = true));
   await page.evaluate(() => (document.title = "Changed"));
