@@ -89,7 +89,9 @@ const listTrash = () =>
 test("an export takes the place of what was in the folder, which goes to the trash", async () => {
   fixture.write({ [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "index.php")]: "Old" });
   const canCancel = new Set<boolean>();
-  showMessage = (message) => void (message && canCancel.add(message.showCancel === true));
+  showMessage = (message) => {
+    if (message) canCancel.add(message.showCancel === true);
+  };
   const site = await (await createImporter()).run();
   expect([...canCancel]).toEqual([true]);
   expect(readdirSync(folder)).toEqual(["app"]);
