@@ -151,6 +151,19 @@ test.each([
   expect(listSites()).toEqual(["shop"]);
 });
 
+test("a site that a failure has kept whole is not deleted by the next start", async () => {
+  const { longPath, paths } = addRunningSite("shop");
+  const getSites = vi.spyOn(services.siteData, "getSites").mockImplementation(() => {
+    throw new Error("The list of sites can't be read.");
+  });
+  await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
+  getSites.mockRestore();
+  expect(fixture.errors).toEqual([expect.stringContaining("The list of sites can't be read.")]);
+  await service.finishDeletions();
+  const places = [longPath, findDataFolder({ paths } as Site)];
+  expect([listSites(), places.map((place) => existsSync(place))]).toEqual([["shop"], [true, true]]);
+});
+
 test("without a trash, what can't be dumped keeps its site", async () => {
   const { paths } = addRunningSite("shop");
   dump.mockRejectedValue(new Error("A table is damaged."));

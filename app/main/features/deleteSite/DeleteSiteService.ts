@@ -97,7 +97,13 @@ export class DeleteSiteService {
         const trashedPaths = trashFiles ? [site.longPath] : [];
         await this.#saveDatabase(site, trashedPaths);
         this.#noteDeletion(id, trashedPaths);
-        await this.#removeStoppedSite(site, trashedPaths);
+        try {
+          await this.#removeStoppedSite(site, trashedPaths);
+        } catch (error) {
+          // People keep a site that is still whole and go on working with it. The next start must not delete it then.
+          if (existsSync(site.longPath) && existsSync(findDataFolder(site))) this.#forgetDeletion(id);
+          throw error;
+        }
         this.#forgetDeletion(id);
       });
       if (updateHosts) await this.#updateHosts();

@@ -35,24 +35,19 @@ export class AddonFolder {
     try {
       return await task(workplace);
     } finally {
+      this.#putBackPrevious(workplace);
       await rm(workplace, { recursive: true, force: true, maxRetries: 5 });
     }
   }
 
-  /** Moves an add-on from the workplace to its place. If that fails, the previous version is still there. */
+  /** Moves an add-on from the workplace to its place. If that fails, the previous version returns. */
   async put(workplace: string, source: string, place: string): Promise<void> {
     const previous = join(workplace, previousFolder, basename(place));
-    const isUpdate = lstatSync(place, { throwIfNoEntry: false }) !== undefined;
-    if (isUpdate) {
+    if (lstatSync(place, { throwIfNoEntry: false })) {
       await mkdir(dirname(previous));
       await moveOnto(place, previous);
     }
-    try {
-      await moveOnto(source, place);
-    } catch (error) {
-      if (isUpdate) await moveOnto(previous, place);
-      throw error;
-    }
+    await moveOnto(source, place);
   }
 
   /** If the application was killed while it replaced an add-on, puts the previous version back. */
@@ -61,13 +56,18 @@ export class AddonFolder {
     for (const name of readdirSync(this.path)) {
       if (!name.startsWith(workplacePrefix)) continue;
       const workplace = join(this.path, name);
-      const previous = join(workplace, previousFolder);
-      const replaced = lstatSync(previous, { throwIfNoEntry: false }) ? readdirSync(previous) : [];
-      for (const folder of replaced) {
-        const place = join(this.path, folder);
-        if (!lstatSync(place, { throwIfNoEntry: false })) renameSync(join(previous, folder), place);
-      }
+      this.#putBackPrevious(workplace);
       rmSync(workplace, { recursive: true, force: true, maxRetries: 5 });
+    }
+  }
+
+  /** Unless a new version has taken its place. If this throws, the workplace must stay, since the add-on is in it. */
+  #putBackPrevious(workplace: string): void {
+    const previous = join(workplace, previousFolder);
+    const replaced = lstatSync(previous, { throwIfNoEntry: false }) ? readdirSync(previous) : [];
+    for (const folder of replaced) {
+      const place = join(this.path, folder);
+      if (!lstatSync(place, { throwIfNoEntry: false })) renameSync(join(previous, folder), place);
     }
   }
 }

@@ -1,16 +1,13 @@
 import { existsSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
-import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteServices } from "../../../shared/types/SiteJSON.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { OldDatabases } from "./OldDatabases.ts";
 
-type Collaborators = Pick<
-  Services,
-  "desktopShell" | "errorHandler" | "orvelLogger" | "siteData" | "siteQueue" | "userData"
->;
+type Collaborators = Pick<Services, "desktopShell" | "errorHandler" | "siteData" | "siteQueue" | "userData">;
 
 /** What an exchange of a site's services changes. */
 interface Swap {
@@ -28,11 +25,9 @@ const recordName = "unfinished-swaps";
 /** Notes how to undo each exchange, so that the next start can do it when the application ends too early. */
 export class UnfinishedSwaps {
   readonly #services: Collaborators;
-  readonly #logger: Logger;
 
   constructor(services: Collaborators) {
     this.#services = services;
-    this.#logger = services.orvelLogger.child({ thread: "main", class: "UnfinishedSwaps" });
   }
 
   /** To be called before anything changes, when nothing lies in the places where old things are kept. */
@@ -82,7 +77,13 @@ export class UnfinishedSwaps {
         ),
       });
     } catch (error) {
-      this.#logger.error("An unfinished exchange of services could not be undone.", { siteId: id, error });
+      // The next start tries again.
+      errorHandler.tell({
+        title: "Uh-oh! Unable to swap services.",
+        text: `Orvel ended while a site got another service, and could not put back what the site had before.\n\n${describeReason(error)}`,
+        error,
+        info: { siteId: id },
+      });
     }
   }
 

@@ -261,9 +261,13 @@ export abstract class Importer {
   /** After a failure. */
   protected async putBackOldContent(): Promise<void> {
     const { folder } = this.#oldContent;
-    await this.#oldContent
-      .putBack()
-      .catch((error: unknown) => this.logger.error("Old files could not be put back.", { error, folder }));
+    await this.#oldContent.putBack().catch((error: unknown) =>
+      this.services.errorHandler.tell({
+        title: "Uh-oh! Unable to put files back.",
+        text: `What was in the site's folder before the import is now in ${folder}.`,
+        error,
+      }),
+    );
   }
 
   #noteNewPlaces(newPlaces: string[]): void {
