@@ -38,7 +38,9 @@ const services = {
 async function pack(record: string, text: string, ...options: string[]): Promise<string> {
   await writeFile(join(folder, record), text);
   const archive = join(folder, "blueprint.zip");
-  execFileSync("zip", ["-qr", ...options, archive, "app", record], { cwd: folder, input: "A note at the end" });
+  // Without a reader, writing the note could fail.
+  const input = options.includes("-z") ? "A note at the end" : undefined;
+  execFileSync("zip", ["-qr", ...options, archive, "app", record], { cwd: folder, input });
   return archive;
 }
 
