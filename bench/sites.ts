@@ -3,10 +3,11 @@ import { once } from "node:events";
 import { closeSync, openSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import type { GraphQLConnectionInfo } from "../app/shared/globals.ts";
 import { askOrvel } from "../test/support/askOrvel.ts";
 import { createSite } from "../test/support/createSite.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
+import { compareByTurns, median, timed, type Measurement } from "./Measurement.ts";
 
 const runs = 7;
 
@@ -36,7 +37,7 @@ async function startWithSites(count: number) {
   const start = (siteIds: string[]) =>
     Promise.all([order(siteIds), ...siteIds.map((id) => whenReady(ports[ids.indexOf(id)]!))]);
   const stop = () => askOrvel(orvel, "mutation { stopAllSites }");
-  return { orvel, ids, ports, start, stop };
+  return { orvel, ids, ports, order, start, stop };
 }
 
 async function whenReady(port: number): Promise<void> {
@@ -112,21 +113,32 @@ const tenSites: Measurement = {
   measure: () => compareStarts(10),
 };
 
+/**
+ * Asks like a window, again and again over the same connection. One long wait in a whole start is what people notice, but
+ * each start has another one.
+ */
 const answersMeanwhile: Measurement = {
-  name: "Longest wait for an answer while ten sites start, against the 300 ms it may take",
+  name: "Longest wait for an answer while ten sites start, against the 100 ms it may take",
   unit: "ms",
   limit: 1,
   async measure() {
-    const { orvel, ids, start, stop } = await startWithSites(10);
+    const { orvel, ids, order, stop } = await startWithSites(10);
     await using _ = orvel;
+    const { url, authToken } = (await orvel.readRecord("graphql-connection-info")) as GraphQLConnectionInfo;
+    const headers = { authorization: `Bearer ${authToken}` };
+    const ask = async () => (await fetch(url, { method: "POST", headers, body: `{"query":"{ _empty }"}` })).text();
+    const longestMs: number[] = [];
+    for (let run = 0; run < runs; run++) {
+      await stop();
+      let hasStarted = false;
+      const starting = order(ids).finally(() => (hasStarted = true));
+      let waitMs = 0;
+      while (!hasStarted) waitMs = Math.max(waitMs, await timed(ask));
+      await starting;
+      longestMs.push(waitMs);
+    }
     await stop();
-    let hasStarted = false;
-    const starting = start(ids).finally(() => (hasStarted = true));
-    let longestMs = 0;
-    while (!hasStarted) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
-    await starting;
-    await stop();
-    return { ours: longestMs, bare: 300 };
+    return { ours: median(longestMs), bare: 100 };
   },
 };
 

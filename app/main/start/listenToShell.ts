@@ -1,6 +1,7 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
+import { startLauncher } from "../platform/processes/LaunchedProgram.ts";
 import type { Services } from "../platform/serviceContainer/Services.ts";
 import type { MainWindow } from "./MainWindow.ts";
 import { PendingOpens } from "./PendingOpens.ts";
@@ -74,7 +75,8 @@ export function listenToShell(listeners: ShellListeners): void {
   messages.on("main-window-ready", () => {
     logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
     pendingOpens.release();
-    // Not earlier, since it would delay the first window.
+    // Not earlier, since both would delay the first window.
+    startLauncher();
     void updater.checkForUpdates(true);
   });
   messages.on("getAttention", () => {

@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises";
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { isOwnClient } from "../../../app/node/isOwnClient.ts";
+import { createServer } from "../../../app/node/nodeHttp.ts";
 import { type Answer, answerWithMails } from "./answerWithMails.ts";
 import type { MailStore } from "./MailStore.ts";
 

@@ -1,4 +1,4 @@
-import PostalMime, { type Address, type Email } from "postal-mime";
+import type { Address, Email } from "postal-mime";
 import type { Envelope } from "./createMailReceiver.ts";
 
 /** What the list shows of each mail. */
@@ -24,6 +24,8 @@ export interface MailDetails extends MailSummary {
 
 /** If a mail can't be parsed, it has no subject and no content. Its source can still be read. */
 export async function parseMail(raw: Buffer): Promise<Email> {
+  // Loaded with the first mail, because this program starts together with the site's database and takes time from it.
+  const { default: PostalMime } = await import("postal-mime");
   try {
     return await PostalMime.parse(raw, { attachmentEncoding: "arraybuffer" });
   } catch {

@@ -80,7 +80,8 @@ class MariaDb extends VuzererorService {
 
   async waitForDB(): Promise<boolean> {
     const end = Date.now() + startTimeoutMs;
-    while (!(await isGreeted(this.socket))) {
+    // The server makes this file shortly before it answers. A look at it costs less than an attempt to connect.
+    while (!existsSync(this.socket) || !(await isGreeted(this.socket))) {
       if (Date.now() > end) return false;
       await setTimeout(5);
     }

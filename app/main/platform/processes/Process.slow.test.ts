@@ -102,6 +102,16 @@ test("a killed server is replaced although its worker lives on", async () => {
   expect(readLog().map(isRunning)).toEqual([false, true]);
 });
 
+test("when the process that starts the programs dies, they are replaced", async () => {
+  const server = run("echo $PPID >> LOG; exec sleep 60");
+  await whenLogged(1);
+  const { pid } = server.childProcess!;
+  process.kill(Number(readLog()[0]), "SIGKILL");
+  await whenLogged(2);
+  expect(isRunning(pid!)).toBe(false);
+  expect(isRunning(server.childProcess!.pid!)).toBe(true);
+});
+
 test("a program that does not listen gets ten seconds", async () => {
   const server = run("trap 'echo asked >> LOG' TERM; echo ready >> LOG; while :; do sleep 0.1; done");
   await whenLogged(1);
@@ -125,6 +135,7 @@ async function startApplication(code = "") {
     import { Process } from ${module};
     const server = new Process({ binPath: "/bin/sleep", args: ["60"] });
     ${code}
+    await server.childProcess.hasStarted;
     console.log("pid", server.childProcess.pid);`;
   const env = { ...process.env, ORVELWP_LOG_LEVEL: "error" };
   const application = spawn(process.execPath, ["--input-type=module", "--eval", script], { env });
@@ -133,8 +144,11 @@ async function startApplication(code = "") {
   return { application, serverPid };
 }
 
-test("when the application exits, its servers end", async () => {
-  const { application, serverPid } = await startApplication("setTimeout(() => process.exit(), 200);");
+test.each([
+  ["exits", "setTimeout(() => process.exit(), 500);"],
+  ["is killed", "setTimeout(() => process.kill(process.pid, 'SIGKILL'), 500);"],
+])("when the application %s, its servers end", async (_, code) => {
+  const { application, serverPid } = await startApplication(code);
   expect(isRunning(serverPid)).toBe(true);
   await once(application, "exit");
   await vi.waitFor(() => expect(isRunning(serverPid)).toBe(false));

@@ -1,9 +1,9 @@
-import { type ChildProcess, spawn } from "node:child_process";
 import { createInterface } from "node:readline";
 import type { Readable } from "node:stream";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import type { Logger, LogLevel } from "../../../shared/logging.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { LaunchedProgram } from "./LaunchedProgram.ts";
 import { endTree, signalTree } from "./processTree.ts";
 import { readUsage, type Usage } from "./readUsage.ts";
 
@@ -33,7 +33,7 @@ const maxLastLines = 10;
 export class Process {
   readonly name: string | undefined;
   /** Null while the program is not running. */
-  childProcess: ChildProcess | null = null;
+  childProcess: LaunchedProgram | null = null;
   /** Whether the program could not be run, or was given up after too many restarts. */
   errored = false;
   /** How often the program was restarted automatically. */
@@ -58,7 +58,10 @@ export class Process {
     this.#startUnasked();
   }
 
-  /** Rejects if the program is already running. If the program can't be run, `errored` becomes true a moment later. */
+  /**
+   * Done when the program has its process id. Rejects if it is already running. If it can't be run, `errored` becomes true a
+   * moment later.
+   */
   async start(): Promise<void> {
     if (this.childProcess) throw new Error("Existing child process already running.");
     clearTimeout(this.#nextStart);
@@ -67,24 +70,14 @@ export class Process {
     const safeArgs = args.map((arg) => (/^[a-z]:[\\/]/i.test(arg) ? getSafePath(arg) : arg));
     const safeCwd = cwd ? getSafePath(cwd) : undefined;
     this.#logger.info("Starting Process: ", { name, safeBinPath, safeArgs, safeCwd });
-    try {
-      this.childProcess = spawn(safeBinPath, safeArgs, {
-        env: env || undefined,
-        cwd: safeCwd,
-        windowsHide: true,
-        // Start the program in its own process group, which `processTree` needs. This also keeps a Ctrl+C in the
-        // terminal away from the databases.
-        detached: process.platform !== "win32",
-      });
-    } catch (error) {
-      this.#fail();
-      throw error;
-    }
-    this.#logger.verbose("Spawned", { pid: this.childProcess.pid });
+    const child = new LaunchedProgram(safeBinPath, safeArgs, { ...(env && { env }), ...(safeCwd && { cwd: safeCwd }) });
+    this.childProcess = child;
     this.errored = false;
     this.lastErrorLines = [];
-    this.#watch(this.childProcess);
+    this.#watch(child);
     addLiveProcess(this);
+    await child.hasStarted;
+    this.#logger.verbose("Spawned", { pid: child.pid });
   }
 
   /** Ends the program and everything it has started. When this resolves, nothing runs and no restart is pending. */
@@ -110,7 +103,7 @@ export class Process {
     return await readUsage(this.childProcess.pid);
   }
 
-  #watch(child: ChildProcess): void {
+  #watch(child: LaunchedProgram): void {
     const isWanted = () => this.childProcess === child && !this.#stopping;
     const { stdout, stderr } = this.#options.stdioLogging || { stdout: "verbose", stderr: "warn" };
     // Read the output even if it is not logged, because a program blocks when its pipe is full.
@@ -118,10 +111,10 @@ export class Process {
       createInterface(stream).on("line", (line) => {
         if (isWanted()) handle(line);
       });
-    readLines(child.stdout!, (line) => {
+    readLines(child.stdout, (line) => {
       if (stdout) this.#logger.log(stdout, line);
     });
-    readLines(child.stderr!, (line) => {
+    readLines(child.stderr, (line) => {
       if (this.#options.onError) this.#standardError = (this.#standardError + line).slice(-maxKeptLength);
       if (line.trim()) this.lastErrorLines = [...this.lastErrorLines, line].slice(-maxLastLines);
       if (stderr) this.#logger.log(stderr, line);
@@ -176,7 +169,9 @@ export class Process {
     this.#options.onError?.(this.#standardError);
   }
 
-  async #endChild({ pid }: ChildProcess): Promise<void> {
+  async #endChild(child: LaunchedProgram): Promise<void> {
+    await child.hasStarted;
+    const { pid } = child;
     this.#logger.info("Killing process", { pid });
     if (pid) await endTree(pid);
     this.childProcess = null;
@@ -186,26 +181,16 @@ export class Process {
 const liveProcesses = new Set<Process>();
 
 function addLiveProcess(live: Process): void {
-  if (liveProcesses.size === 0) {
-    process.on("exit", endAtExit);
-    process.prependListener("SIGINT", endAtInterrupt);
-  }
+  if (liveProcesses.size === 0) process.prependListener("SIGINT", endAtInterrupt);
   liveProcesses.add(live);
 }
 
 function removeLiveProcess(live: Process): void {
-  if (!liveProcesses.delete(live) || liveProcesses.size > 0) return;
-  process.off("exit", endAtExit);
-  process.off("SIGINT", endAtInterrupt);
+  if (liveProcesses.delete(live) && liveProcesses.size === 0) process.off("SIGINT", endAtInterrupt);
 }
 
 async function stopAll(): Promise<void> {
   await Promise.all([...liveProcesses].map((live) => live.stop()));
-}
-
-/** Nothing can be awaited any more at this point, but all programs still get their signals. */
-function endAtExit(): void {
-  void stopAll();
 }
 
 function endAtInterrupt(): void {

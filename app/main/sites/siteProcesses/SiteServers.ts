@@ -43,14 +43,12 @@ export class SiteServers {
   }
 
   hasRunningProcess(processName?: string): boolean {
-    return this.group.processes.some(
-      ({ name, childProcess }) => childProcess?.pid !== undefined && (!processName || name === processName),
-    );
+    return this.group.processes.some((each) => isRunning(each) && (!processName || each.name === processName));
   }
 
   isDatabaseRunning(): boolean {
     const database = this.#servers.find(({ role }) => role === "db");
-    return database?.process.childProcess?.pid !== undefined;
+    return database !== undefined && isRunning(database.process);
   }
 
   async start(isWanted: (role: SiteServiceRole | undefined) => boolean): Promise<void> {
@@ -116,9 +114,14 @@ export class SiteServers {
   async #stopAll(): Promise<void> {
     const [database] = this.group.processes;
     // MariaDB hangs for good when it is told to stop while it starts up.
-    if (!this.isDatabaseUp && database?.childProcess?.pid) {
+    if (!this.isDatabaseUp && database?.childProcess) {
       await Promise.race([this.#services.siteDatabase.waitForDB(this.site).catch(() => false), delay(3000)]);
     }
     await this.group.stopAll();
   }
+}
+
+/** Also while it is being started. */
+function isRunning({ childProcess, errored }: Process): boolean {
+  return childProcess !== null && !errored;
 }
