@@ -296,7 +296,7 @@ export class ChangeSiteDomainService {
     const change = { site, oldDomain: domains.old, newDomain: domains.new, desiredProtocol };
     const database = new SearchReplacerWPDatabaseDomain(this.#services, change);
     const writeAddresses = async (edit: (address: string) => string) => {
-      for (const name of addressNames) if (stored) await writeAddress(stored, name, edit(stored[name]));
+      if (stored) await Promise.all(addressNames.map((name) => writeAddress(stored, name, edit(stored[name]))));
     };
     let addonFailure: unknown;
     try {
@@ -326,7 +326,8 @@ export class ChangeSiteDomainService {
       // A move that was cut short has left capitals.
       return (await siteDatabase.runQuery(site, query)).replace(/^https?/i, (protocol) => protocol.toLowerCase());
     };
-    return { site, tablePrefix, siteDatabase, home: await read("home"), siteurl: await read("siteurl") };
+    const [home, siteurl] = await Promise.all([read("home"), read("siteurl")]);
+    return { site, tablePrefix, siteDatabase, home, siteurl };
   }
 
   /** In the site's turn. Unless it is silent, the window looks again afterwards whether the site's addresses are right. */

@@ -23,7 +23,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 function writeClient(script: string): void {
   const program = `#!/bin/sh
     case "$*" in
-      *COLLATION_NAME*) echo 2; echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
+      *COLLATION_NAME*) echo "$*" >> "$FOLDER/questions"; echo 2; echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
       *" -e "*) echo "$*" >> "$FOLDER/questions";;
       "") cat >> "$FOLDER/accounts";;
       *) ${script};;

@@ -42,10 +42,11 @@ export function createImportSQLFile(
     await using file = await open(sqlFile);
     await requireWholeDump(file, basename(sqlFile));
     const ask = (query: string) => siteDatabase.runQuery(site, query, false);
-    const answer = await ask(`SELECT ${waiting}; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`);
+    const answer = await ask(
+      `SELECT ${waiting}; SET ${waiting} = 0; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`,
+    );
     const [usualWaiting, ...collations] = answer.split("\n");
     const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
-    await ask(`SET ${waiting} = 0`);
     const optionFile = join(getSafePath(service.configPath), "import.cnf");
     try {
       const account = describeImportAccount(site);

@@ -22,21 +22,23 @@ export async function findAddresses(
   const name = withoutStart(domain, "www.").replace(/[^a-z0-9]+/gi, "[^a-zA-Z0-9]+");
   const host = `([a-zA-Z0-9-]+[.])*${name}`;
   const address = `:[^/]?/[^/]?/${host}`;
-  const patterns = addressForms.map(
-    ({ start, prefix }) => start.replaceAll("\\", "[^/]") + prefix.replace(".", "[.]") + host,
-  );
-  patterns.push(`${address}[.]?[a-zA-Z0-9-]`);
+  const matches = (pattern: string) => `\`', COLUMN_NAME, '\` REGEXP ''${pattern}''`;
+  const searches = addressForms.map(({ start, prefix }) => {
+    // Most of these are nowhere, and a look for the mere letters takes a fraction of the time that a pattern does.
+    const letters = `LOCATE(CAST(0x${Buffer.from(start + prefix).toString("hex")} AS BINARY), \`', COLUMN_NAME, '\`)`;
+    return `${letters} AND ${matches(start.replaceAll("\\", "[^/]") + prefix.replace(".", "[.]") + host)}`;
+  });
+  searches.push(matches(`${address}[.]?[a-zA-Z0-9-]`));
 
-  const isInRow = (pattern: string) =>
-    `', GROUP_CONCAT('\`', COLUMN_NAME, '\` REGEXP ''${pattern}''' SEPARATOR ' OR '), '`;
+  const isInRow = (search: string) => `', GROUP_CONCAT('${search}' SEPARATOR ' OR '), '`;
   const tablePrefix = quoteText(await siteDatabase.getTablePrefix(site));
   // Put together by the server, since a command line has no room for the names of all columns.
   const output = await siteDatabase.runQuery(
     site,
     `SET SESSION group_concat_max_len = 16000000;
     SELECT GROUP_CONCAT(statement SEPARATOR ' UNION ALL ') INTO @search FROM (
-      SELECT CONCAT('SELECT ${patterns.map((pattern) => `MAX(${isInRow(pattern)})`).join(", ")}
-        FROM \`', TABLE_NAME, '\` WHERE ${isInRow(address)}') AS statement
+      SELECT CONCAT('SELECT ${searches.map((search) => `MAX(${isInRow(search)})`).join(", ")}
+        FROM \`', TABLE_NAME, '\` WHERE ${isInRow(matches(address))}') AS statement
       FROM information_schema.COLUMNS JOIN information_schema.TABLES USING (TABLE_SCHEMA, TABLE_NAME)
       WHERE TABLE_SCHEMA = DATABASE() AND TABLE_TYPE = 'BASE TABLE' AND CHARACTER_SET_NAME IS NOT NULL
         AND LEFT(TABLE_NAME, CHAR_LENGTH(${tablePrefix})) = ${tablePrefix} AND CONCAT(TABLE_NAME, COLUMN_NAME) NOT LIKE '%\`%'
@@ -46,7 +48,7 @@ export async function findAddresses(
     EXECUTE search`,
   );
   const rows = output.split("\n").map((row) => row.split("\t"));
-  if (rows[0]!.length !== patterns.length) throw new Error("The database has not been searched.");
-  const isFound = patterns.map((_, index) => rows.some((row) => row[index] === "1"));
+  if (rows[0]!.length !== searches.length) throw new Error("The database has not been searched.");
+  const isFound = searches.map((_, index) => rows.some((row) => row[index] === "1"));
   return { forms: addressForms.filter((_, index) => isFound[index]), hasLongerDomains: isFound.at(-1)! };
 }
