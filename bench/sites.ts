@@ -109,7 +109,7 @@ const siteStart: Measurement = {
 const tenSites: Measurement = {
   name: "Start of ten sites at once, against their bare servers",
   unit: "ms",
-  limit: 1.7,
+  limit: 1.5,
   measure: () => compareStarts(10),
 };
 

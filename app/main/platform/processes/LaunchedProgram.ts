@@ -2,7 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { EventEmitter } from "node:events";
 import { join } from "node:path";
 import { PassThrough } from "node:stream";
-import { endTree } from "./processTree.ts";
+import { endTree, send } from "./processTree.ts";
 
 export interface LaunchOrder {
   id: number;
@@ -44,6 +44,7 @@ export class LaunchedProgram extends EventEmitter<Events> {
   readonly stderr = new PassThrough();
   readonly hasStarted: Promise<void>;
   readonly #start = Promise.withResolvers<void>();
+  #hasEnded = false;
 
   constructor(program: string, args: string[], { env = process.env, cwd }: { env?: NodeJS.ProcessEnv; cwd?: string }) {
     super();
@@ -54,7 +55,10 @@ export class LaunchedProgram extends EventEmitter<Events> {
   }
 
   kill(signal: NodeJS.Signals): void {
-    if (this.pid) process.kill(this.pid, signal);
+    void this.hasStarted.then(() => {
+      // After its end, another program may have its id.
+      if (this.pid && !this.#hasEnded) send(this.pid, signal);
+    });
   }
 
   learn(news: LauncherNews): void {
@@ -66,6 +70,7 @@ export class LaunchedProgram extends EventEmitter<Events> {
     } else if (news.event === "error") {
       this.emit("error", new Error(news.message));
     } else if (news.event === "exit") {
+      this.#hasEnded = true;
       this.emit("exit");
     } else {
       programs.delete(news.id);
@@ -91,9 +96,9 @@ function forkLauncher(): ChildProcess {
   child.unref();
   child.channel!.unref();
   child.on("message", (news: LauncherNews) => programs.get(news.id)?.learn(news));
-  // An order that can't be sent: the launcher has ended.
+  // It could not be started, or an order could not be sent. Either way it has ended.
   child.on("error", () => undefined);
-  child.on("exit", () => {
+  child.on("close", () => {
     launcher = undefined;
     for (const [id, program] of programs) void endWithoutLauncher(id, program);
   });

@@ -32,6 +32,11 @@ function run(script: string, options: Partial<ProcessOptions> = {}): Process {
 const readLog = () => readFileSync(log, "utf8").trim().split("\n");
 const whenLogged = (lines: number) => vi.waitFor(() => expect(readLog()).toHaveLength(lines), 10_000);
 
+async function readPid({ childProcess }: Process): Promise<number> {
+  await childProcess!.hasStarted;
+  return childProcess!.pid!;
+}
+
 /** A process that has ended but is still in the process list doesn't count as running. */
 function isRunning(pid: string | number): boolean {
   const { stdout } = spawnSync("ps", ["-o", "stat=", "-p", String(pid)], { encoding: "utf8" });
@@ -71,10 +76,10 @@ test("a program that comes later can be started then", async () => {
   await server.stop();
   symlinkSync("/bin/sh", binPath);
   await server.start();
-  const { pid } = server.childProcess!;
-  expect(isRunning(pid!)).toBe(true);
+  const pid = await readPid(server);
+  expect(isRunning(pid)).toBe(true);
   await server.stop();
-  expect(isRunning(pid!)).toBe(false);
+  expect(isRunning(pid)).toBe(false);
 });
 
 test("with a program ends all that it has started", async () => {
@@ -105,22 +110,22 @@ test("a killed server is replaced although its worker lives on", async () => {
 test("when the process that starts the programs dies, they are replaced", async () => {
   const server = run("echo $PPID >> LOG; exec sleep 60");
   await whenLogged(1);
-  const { pid } = server.childProcess!;
+  const pid = await readPid(server);
   process.kill(Number(readLog()[0]), "SIGKILL");
   await whenLogged(2);
-  expect(isRunning(pid!)).toBe(false);
-  expect(isRunning(server.childProcess!.pid!)).toBe(true);
+  expect(isRunning(pid)).toBe(false);
+  expect(isRunning(await readPid(server))).toBe(true);
 });
 
 test("a program that does not listen gets ten seconds", async () => {
   const server = run("trap 'echo asked >> LOG' TERM; echo ready >> LOG; while :; do sleep 0.1; done");
   await whenLogged(1);
-  const { pid } = server.childProcess!;
+  const pid = await readPid(server);
   const startMs = performance.now();
   await Promise.all([server.stop(), server.stop()]);
   expect(performance.now() - startMs).toBeGreaterThan(9900);
   expect(readLog()).toContain("asked");
-  expect(isRunning(pid!)).toBe(false);
+  expect(isRunning(pid)).toBe(false);
 });
 
 test("what a program writes is read, also when nobody wants it", async () => {

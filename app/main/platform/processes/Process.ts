@@ -99,6 +99,7 @@ export class Process {
   }
 
   async stats(): Promise<Usage> {
+    await this.childProcess?.hasStarted;
     if (!this.childProcess?.pid) throw new Error("No child process to retrieve stats for.");
     return await readUsage(this.childProcess.pid);
   }

@@ -37,7 +37,7 @@ function isRunning(pid: number): boolean {
 }
 
 /** Returns false if there is no process left to signal. */
-function send(pid: number, signal: NodeJS.Signals | 0): boolean {
+export function send(pid: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(pid, signal);
   } catch {
