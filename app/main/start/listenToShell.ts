@@ -11,6 +11,9 @@ import type { QuitSequence } from "./QuitSequence.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "main" });
 
+/** What else a start brings would hold up the first window, or the answers to what people do in it first. */
+const settlingMs = 1000;
+
 interface ShellListeners extends Pick<Services, "desktopShell" | "deepLink" | "updater"> {
   mainWindow: MainWindow;
   quitSequence: QuitSequence;
@@ -75,9 +78,10 @@ export function listenToShell(listeners: ShellListeners): void {
   messages.on("main-window-ready", () => {
     logger.info("The first screen is shown", { sinceStartMs: Math.round(performance.now()) });
     pendingOpens.release();
-    // Not earlier, since both would delay the first window.
-    startLauncher();
-    void updater.checkForUpdates(true);
+    setTimeout(() => {
+      startLauncher();
+      void updater.checkForUpdates(true);
+    }, settlingMs).unref();
   });
   messages.on("getAttention", () => {
     if (app.bounceDock) app.bounceDock("critical");
