@@ -1,4 +1,5 @@
 import {
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -10,7 +11,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
 import { setAsideDamagedRecords } from "./repairRecords.ts";
 import { UserData } from "./UserData.ts";
@@ -87,6 +88,21 @@ test("a damaged record fails by name, without its content, and is kept aside at 
   expect(setAsideDamagedRecords()).toEqual([]);
   expect(UserData.get("settings")).toEqual({ a: 1 });
   expect(UserData.get("@maker/addon")).toEqual({ b: 2 });
+});
+
+test("the list of sites survives a power failure that takes the content of its last version", async () => {
+  const earlier = inFolder("sites.json.earlier");
+  UserData.set("sites", { a: 1 });
+  UserData.set("sites", { a: 2 });
+  // The disk has not taken the second version yet.
+  expect(readFileSync(earlier, "utf8")).toBe('{"a":1}');
+  await vi.waitFor(() => expect(existsSync(earlier)).toBe(false));
+
+  writeFileSync(earlier, '{"a":1}');
+  writeFileSync(inFolder("sites.json"), "");
+  expect(setAsideDamagedRecords()).toEqual([]);
+  expect(UserData.get("sites")).toEqual({ a: 1 });
+  expect(existsSync(earlier)).toBe(false);
 });
 
 test.each(["../sites", "a/b", "..\\sites", "/etc/passwd", "@a/../b", "@a/b/c", ""])(

@@ -6,6 +6,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
+import { replaceRecord } from "./replaceRecord.ts";
 
 interface GetOptions<Value> {
   name: string;
@@ -174,12 +175,12 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   mkdirSync(dirname(path), { recursive: true });
   const existing = statSync(path, { throwIfNoEntry: false });
   // Some users keep their settings elsewhere and link to them. Write to the real file, so that the link stays.
-  replaceFile(existing ? realpathSync(path) : path, JSON.stringify(value), {
-    mode: ownerOnly ? 0o600 : existing && existing.mode & 0o777,
-    // After a power failure, some file systems have the renamed file but not its content. Flushing prevents that, but
-    // blocks the whole process, for up to tens of milliseconds. So only flush what the user can't enter again.
-    flush: name === "sites" || isEncrypted(value),
-  });
+  const realPath = existing ? realpathSync(path) : path;
+  const mode = ownerOnly ? 0o600 : existing && existing.mode & 0o777;
+  const content = JSON.stringify(value);
+  // What the user can't enter again.
+  if (name === "sites" || isEncrypted(value)) replaceRecord(realPath, content, mode);
+  else replaceFile(realPath, content, { mode });
 }
 
 function isEncrypted(value: unknown): value is EncryptedRecord {

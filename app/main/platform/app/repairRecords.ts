@@ -1,19 +1,29 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { copyFileSync, existsSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { processContext } from "../../../shared/processContext.ts";
+import { getEarlierVersion } from "./replaceRecord.ts";
 
 /**
- * Renames records that are not valid JSON, so that the application can start without them. Returns the new paths;
- * nothing overwrites these files later. Also deletes temporary files that killed processes have left behind, so no
+ * Renames records that are not valid JSON, so that the application can start without them, unless an earlier version can take
+ * their place. Returns the new paths; nothing overwrites these files later. Also deletes temporary files that killed processes have left behind, so no
  * other process of the application may be writing records at this time.
  */
 export function setAsideDamagedRecords(): string[] {
-  const kept: string[] = [];
-  for (const path of recordFiles(processContext.shellPaths!.userDataPath)) {
-    if (/\.json\.\d+\.tmp$/.test(path)) rmSync(path, { force: true });
-    else if (path.endsWith(".json") && isDamaged(path)) kept.push(setAside(path));
-  }
-  return kept;
+  const files = recordFiles(processContext.shellPaths!.userDataPath);
+  const damaged = files.filter((path) => path.endsWith(".json") && isDamaged(path));
+  const lost = damaged.filter((path) => !restoreEarlierVersion(path));
+  for (const path of files) if (/\.json\.(\d+\.tmp|earlier)$/.test(path)) rmSync(path, { force: true });
+  return lost.map((path) => setAside(path));
+}
+
+/** After a power failure, the earlier version of an important record may be the last whole one. */
+function restoreEarlierVersion(path: string): boolean {
+  const realPath = realpathSync(path);
+  const earlier = getEarlierVersion(realPath);
+  if (!existsSync(earlier) || isDamaged(earlier)) return false;
+  copyFileSync(path, findKeptPath(path));
+  renameSync(earlier, realPath);
+  return true;
 }
 
 /** Lists the files in the folder and in its `@scope` subfolders, where add-ons keep their records. */
@@ -36,9 +46,13 @@ function isDamaged(path: string): boolean {
 }
 
 function setAside(path: string): string {
-  let number = 1;
-  while (existsSync(`${path}.damaged-${number}`)) number++;
-  const keptPath = `${path}.damaged-${number}`;
+  const keptPath = findKeptPath(path);
   renameSync(path, keptPath);
   return keptPath;
+}
+
+function findKeptPath(path: string): string {
+  let number = 1;
+  while (existsSync(`${path}.damaged-${number}`)) number++;
+  return `${path}.damaged-${number}`;
 }
