@@ -114,8 +114,8 @@ const tenSites: Measurement = {
 };
 
 /**
- * Asks like a window, again and again over the same connection. One long wait in a whole start is what people notice, but
- * each start has another one.
+ * Asks like a window, again and again over the same connection. One long wait in a whole start is what people notice,
+ * but each start has another one.
  */
 const answersMeanwhile: Measurement = {
   name: "Longest wait for an answer while ten sites start, against the 100 ms it may take",

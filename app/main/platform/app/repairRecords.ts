@@ -4,9 +4,9 @@ import { processContext } from "../../../shared/processContext.ts";
 import { getEarlierVersion } from "./replaceRecord.ts";
 
 /**
- * Renames records that are not valid JSON, so that the application can start without them, unless an earlier version can take
- * their place. Returns the new paths; nothing overwrites these files later. Also deletes temporary files that killed processes have left behind, so no
- * other process of the application may be writing records at this time.
+ * Renames records that are not valid JSON, so that the application can start without them, unless an earlier version
+ * can take their place. Returns the new paths; nothing overwrites these files later. Also deletes temporary files that
+ * killed processes have left behind, so no other process of the application may be writing records at this time.
  */
 export function setAsideDamagedRecords(): string[] {
   const files = recordFiles(processContext.shellPaths!.userDataPath);

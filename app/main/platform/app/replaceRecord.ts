@@ -11,9 +11,9 @@ let writes = 0;
 export const getEarlierVersion = (path: string) => `${path}.earlier`;
 
 /**
- * Replaces a record that must survive a power failure. After one, some file systems have the renamed file but not its content.
- * To wait for the disk would prevent that, but on a busy disk it would hold up the whole process for a long time. So the
- * earlier version stays meanwhile, and the next start takes it if the new one is damaged.
+ * Replaces a record that must survive a power failure. After one, some file systems have the renamed file but not its
+ * content. To wait for the disk would prevent that, but on a busy disk it would hold up the whole process for a long
+ * time. So the earlier version stays meanwhile, and the next start takes it if the new one is damaged.
  */
 export function replaceRecord(path: string, content: string, mode: number | undefined): void {
   try {

@@ -34,8 +34,9 @@ const programs = new Map<number, LaunchedProgram>();
 let lastId = 0;
 
 /**
- * Runs a program, like Node's `ChildProcess`. A small process of its own starts it, because each start blocks the process that
- * does it, and longer the more memory that process has. While ten sites start, this one would do little else.
+ * Runs a program, like Node's `ChildProcess`. A small process of its own starts it, because each start blocks the
+ * process that does it, and longer the more memory that process has. While ten sites start, this one would do little
+ * else.
  */
 export class LaunchedProgram extends EventEmitter<Events> {
   /** Not known until `hasStarted` is done. Stays undefined if the program can't be run. */

@@ -59,8 +59,8 @@ export class Process {
   }
 
   /**
-   * Done when the program has its process id. Rejects if it is already running. If it can't be run, `errored` becomes true a
-   * moment later.
+   * Done when the program has its process id. Rejects if it is already running. If it can't be run, `errored` becomes
+   * true a moment later.
    */
   async start(): Promise<void> {
     if (this.childProcess) throw new Error("Existing child process already running.");

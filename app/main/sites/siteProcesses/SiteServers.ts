@@ -114,7 +114,7 @@ export class SiteServers {
   async #stopAll(): Promise<void> {
     const [database] = this.group.processes;
     // MariaDB hangs for good when it is told to stop while it starts up.
-    if (!this.isDatabaseUp && database?.childProcess) {
+    if (!this.isDatabaseUp && database && isRunning(database)) {
       await Promise.race([this.#services.siteDatabase.waitForDB(this.site).catch(() => false), delay(3000)]);
     }
     await this.group.stopAll();
