@@ -296,7 +296,7 @@ export class ChangeSiteDomainService {
     const change = { site, oldDomain: domains.old, newDomain: domains.new, desiredProtocol };
     const database = new SearchReplacerWPDatabaseDomain(this.#services, change);
     const writeAddresses = async (edit: (address: string) => string) => {
-      if (stored) await Promise.all(addressNames.map((name) => writeAddress(stored, name, edit(stored[name]))));
+      for (const name of addressNames) if (stored) await writeAddress(stored, name, edit(stored[name]));
     };
     let addonFailure: unknown;
     try {

@@ -6,7 +6,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
-import { replaceRecord } from "./replaceRecord.ts";
+import { getEarlierVersion, replaceRecord } from "./replaceRecord.ts";
 
 interface GetOptions<Value> {
   name: string;
@@ -112,7 +112,8 @@ export class UserData {
   }
 
   static remove(name: string): void {
-    rmSync(UserData.getPath(name), { force: true });
+    const path = UserData.getPath(name);
+    for (const version of [path, getEarlierVersion(path)]) rmSync(version, { force: true });
   }
 
   /**

@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { processContext } from "../../../shared/processContext.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { getEarlierVersion } from "./replaceRecord.ts";
 
 /**
@@ -21,8 +22,10 @@ function restoreEarlierVersion(path: string): boolean {
   const realPath = realpathSync(path);
   const earlier = getEarlierVersion(realPath);
   if (!existsSync(earlier) || isDamaged(earlier)) return false;
-  copyFileSync(path, findKeptPath(path));
+  const keptPath = findKeptPath(path);
+  copyFileSync(path, keptPath);
   renameSync(earlier, realPath);
+  orvelLogger.warn("A damaged record was replaced by its earlier version.", { file: basename(keptPath) });
   return true;
 }
 

@@ -8,8 +8,8 @@ import { signalTree } from "./processTree.ts";
 
 const running = new Set<ChildProcess>();
 
-function tell(news: LauncherNews, whenSent?: () => void): void {
-  // Without the main process, there is nobody to tell.
+/** Needs `whenSent` in any case: without it, news that the main process can't take any more would end this process. */
+function tell(news: LauncherNews, whenSent = () => {}): void {
   if (process.connected) process.send!(news, undefined, undefined, whenSent);
 }
 

@@ -11,11 +11,15 @@ type Options = ConstructorParameters<typeof SearchReplacerWPDatabaseDomain>[1];
 async function run(options: Partial<Options>, rows?: string, found = "") {
   const commands: string[] = [];
   const queries: string[] = [];
+  const searches: string[] = [];
   const siteDatabase = {
     waitForDB: () => Promise.resolve(true),
     getTablePrefix: () => Promise.resolve("`;x"),
     runQuery: (_site: Site, query: string) => {
-      if (query.includes("EXECUTE")) return Promise.resolve(found);
+      if (query.includes("EXECUTE")) {
+        searches.push(query);
+        return Promise.resolve(found);
+      }
       queries.push(query);
       return rows === undefined ? Promise.reject(new Error("No such table.")) : Promise.resolve(rows);
     },
@@ -30,7 +34,7 @@ async function run(options: Partial<Options>, rows?: string, found = "") {
   const site = new Site({ id: "shop", services: {} });
   const domains = { site, oldDomain: "one.test", newDomain: "two.test" };
   await new SearchReplacerWPDatabaseDomain({ siteDatabase, wpCli } as never, { ...domains, ...options }).run();
-  return { commands, queries };
+  return { commands, queries, searches };
 }
 
 test.each([
@@ -81,6 +85,17 @@ test("where longer domains begin with the old one, they stay, and so does what h
   expect(text.replace(new RegExp(pattern!, "g"), "X")).toBe(
     "X http://one.test.local/ http://one.test.au http://one.tests X. http://onetest",
   );
+});
+
+test("a site in a folder is told from others whose folders only begin with the same letters", async () => {
+  const { searches } = await run({ oldDomain: "one.test/blog" });
+  const [, longer] = /`', COLUMN_NAME, '` REGEXP ''([^']*\[a-zA-Z0-9-\])''/.exec(searches[0]!)!;
+  const isLonger = (address: string) => new RegExp(longer!).test(address);
+  expect(["http://one.test/blogger", "http://one.test/blog/", "http://one.test/shop"].map(isLonger)).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test("of a network all names below the domain move, each once, and no others", async () => {

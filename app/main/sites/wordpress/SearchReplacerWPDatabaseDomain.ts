@@ -50,16 +50,15 @@ export class SearchReplacerWPDatabaseDomain {
     if (!site) throw new Error("Site not provided.");
     this.#logger.info(`Changing database domain for ${site.id}`);
     await siteDatabase.waitForDB(site);
-    // In a network each sub-site has a path of its own, which stays.
-    const host = oldDomain.replace(/\/.*/, "");
-    const search = findAddresses(siteDatabase, site, host).catch((error: unknown) => {
+    const subSiteURLs = await this.#findSubSiteURLs(site);
+    const networkFlags = await this.#findNetwork(site, subSiteURLs);
+    // Each sub-site has a path of its own, which stays.
+    const domain = networkFlags ? oldDomain.replace(/\/.*/, "") : oldDomain;
+    this.#found = await findAddresses(siteDatabase, site, domain).catch((error: unknown) => {
       this.#logger.warn("The addresses in use were not found, so those in JSON stay as they are.", { error });
       return this.#found;
     });
-    const subSiteURLs = await this.#findSubSiteURLs(site);
-    const networkFlags = await this.#findNetwork(site, subSiteURLs);
-    this.#found = await search;
-    if (networkFlags) await this.#replaceInNetwork(site, host, subSiteURLs, networkFlags);
+    if (networkFlags) await this.#replaceInNetwork(site, domain, subSiteURLs, networkFlags);
     else await this.#replaceAddresses(site, oldDomain, newDomain, [`--url=${oldDomain}`]);
     await HooksMain.doActions("searchReplaceWPDatabase", { site, oldDomain, newDomain, subSiteURLs });
   }
