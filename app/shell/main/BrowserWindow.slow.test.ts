@@ -86,14 +86,17 @@ test("a window is asked before its user closes it, and keeps its page when it st
   const application = await start(userDataPath);
   await openWindow(application);
   const page = await findPage(userDataPath);
-  // A page that is still loading closes without a question.
-  await page.waitForLoadState();
+  // The page closes without a question while it loads, or before the window is attached to it. Being idle leaves the
+  // application the time to hear that the page has loaded.
+  await page.waitForLoadState("networkidle");
+  await page.waitForFunction(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })));
 
   await application.run((_shell, kept) => (kept.mustStay = true));
   await page.evaluate(() => (document.title = "Changed"));
   await closeAsUser(page);
   await waitForEvents(application, ["ready-to-show", "close"]);
-  expect(await page.title()).toBe("Changed");
+  // While the browser's question is still open, `page.title()` gives an empty text instead of waiting.
+  expect(await page.evaluate(() => document.title)).toBe("Changed");
 
   await page.reload();
   expect(await page.title()).toBe("Test");
