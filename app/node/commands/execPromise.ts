@@ -38,13 +38,8 @@ export async function execPromise(command: string, args: string[], options?: Exe
 
 /** Like `execPromise`, for programs of service packages. Rejects with Node's own error, which has no outputs. */
 export async function execFilePromise(file: string, args: string[], options?: ExecFileOptions): Promise<string> {
-  return (await execFileOutputs(file, args, options)).stdout.trim();
-}
-
-/** Like `execFilePromise`, but returns both outputs. */
-export async function execFileOutputs(file: string, args: string[], options?: ExecFileOptions): Promise<Outputs> {
   try {
-    return await execOutputs(getSafePath(file), args, options);
+    return (await execOutputs(getSafePath(file), args, options)).stdout.trim();
   } catch (error) {
     throw error instanceof ExecError ? error.cause : error;
   }

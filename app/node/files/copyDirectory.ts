@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
+import { waitForAll } from "../waitForAll.ts";
 
 interface Options {
   /** Files and links are left out if this returns false. */
@@ -61,9 +62,7 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
       }
     }
   };
-  // After a failure, wait for the other copies too, because the caller then deletes the destination.
-  const results = await Promise.allSettled(Array.from({ length: itemsAtOnce }, copyNext));
-  for (const result of results) if (result.status === "rejected") throw result.reason;
+  await waitForAll(Array.from({ length: itemsAtOnce }, copyNext));
   return contents.flat();
 }
 

@@ -35,10 +35,13 @@ beforeEach(() => {
     getTablePrefix: async () => "wp`_",
     runQuery: async (_site: Site, query: string) => {
       if (/^SELECT domain FROM `wp``_(blogs|site)` LIMIT 1$/.test(query)) return networkDomain ?? "";
-      const [, value, name] =
-        /^UPDATE `wp``_options` SET option_value = '(.*)' WHERE option_name = '(.*)'$/.exec(query) ?? [];
-      if (name) addresses[name] = value!;
-      if (name && !value!.startsWith("HTTP")) changes.push(`${name} ${value}`);
+      const updates = query.matchAll(
+        /^UPDATE `wp``_options` SET option_value = '(.*)' WHERE option_name = '(.*)';?$/gm,
+      );
+      for (const [, value, name] of updates) {
+        if (!value!.startsWith("HTTP") && value !== addresses[name!]) changes.push(`${name} ${value}`);
+        addresses[name!] = value!;
+      }
       return (
         addresses[/^SELECT option_value FROM `wp``_options` WHERE option_name = '(.*)'/.exec(query)?.[1] ?? ""] ?? ""
       );

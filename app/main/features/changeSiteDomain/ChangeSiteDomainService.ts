@@ -119,8 +119,8 @@ export class ChangeSiteDomainService {
 
   /** With one, WordPress would put together addresses with two slashes. */
   async removeTrailingSlashFromHomeAndSiteurl(stored: StoredAddresses): Promise<void> {
-    for (const name of addressNames) {
-      if (stored[name].endsWith("/")) await writeAddress(stored, name, stored[name].slice(0, -1));
+    if (addressNames.some((name) => stored[name].endsWith("/"))) {
+      await writeAddresses(stored, (address) => address.replace(/\/$/, ""));
     }
   }
 
@@ -295,23 +295,21 @@ export class ChangeSiteDomainService {
     const stored = await this.#readAddresses(site).catch(() => null);
     const change = { site, oldDomain: domains.old, newDomain: domains.new, desiredProtocol };
     const database = new SearchReplacerWPDatabaseDomain(this.#services, change);
-    const writeAddresses = async (edit: (address: string) => string) => {
-      for (const name of addressNames) if (stored) await writeAddress(stored, name, edit(stored[name]));
-    };
+    const write = async (edit: (address: string) => string) => stored && (await writeAddresses(stored, edit));
     let addonFailure: unknown;
     try {
       // The search passes over capitals, so these two move last. Until then they tell where the rest comes from.
-      await writeAddresses((address) => address.replace(/^https?/, (protocol) => protocol.toUpperCase()));
+      await write((address) => address.replace(/^https?/, (protocol) => protocol.toUpperCase()));
       // In this order, since WP-CLI does not work while the configuration names a domain that the database lacks.
       await database.run().catch((error: unknown) => {
         if (!(error instanceof HookError)) throw error;
         addonFailure = error;
       });
       await new SearchReplacerWPConfigDomain(change).run();
-      await writeAddresses((address) => database.replaceAddress(address));
+      await write((address) => database.replaceAddress(address));
     } catch (error) {
       // Whatever has moved already, with these WordPress answers where it did, and a second try finds it there.
-      await writeAddresses((address) => address).catch(() => {});
+      await write((address) => address).catch(() => {});
       throw error;
     }
     if (addonFailure) throw addonFailure;
@@ -341,14 +339,13 @@ export class ChangeSiteDomainService {
   }
 }
 
-async function writeAddress(
-  { site, tablePrefix, siteDatabase }: StoredAddresses,
-  name: AddressName,
-  address: string,
-): Promise<void> {
+async function writeAddresses(stored: StoredAddresses, edit: (address: string) => string): Promise<void> {
+  const { site, tablePrefix, siteDatabase } = stored;
   const table = quoteName(`${tablePrefix}options`);
-  const value = quoteText(address);
-  await siteDatabase.runQuery(site, `UPDATE ${table} SET option_value = ${value} WHERE option_name = '${name}'`);
+  const updates = addressNames.map(
+    (name) => `UPDATE ${table} SET option_value = ${quoteText(edit(stored[name]))} WHERE option_name = '${name}'`,
+  );
+  await siteDatabase.runQuery(site, updates.join(";\n"));
 }
 
 /** Below the site's own host this is the host alone: WordPress may have a folder for itself, and stays in it. */

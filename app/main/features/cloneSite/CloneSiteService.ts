@@ -16,10 +16,11 @@ import { createShortId } from "../../../node/createShortId.ts";
 import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
 import { Phases } from "../../../node/Phases.ts";
+import { waitForAll } from "../../../node/waitForAll.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
-import { copySiteFolder } from "./copySiteFolder.ts";
+import { copySiteFolder, copyUploads } from "./copySiteFolder.ts";
 import { DatabaseCopy } from "./DatabaseCopy.ts";
 import { separateWordPress } from "./separateWordPress.ts";
 
@@ -171,8 +172,7 @@ export class CloneSiteService {
   }
 
   async #copyContent(source: Site, copy: Site): Promise<void> {
-    const { router, sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue, sitesOrganization } =
-      this.#services;
+    const { sendIPCEvent, siteProgress, sitesOrganization } = this.#services;
     const phases = new Phases(performance.now());
     sitesOrganization.moveSitesToGroup([copy.id], defaultGroupId, true);
     sendIPCEvent("selectSite", copy.id, true, true);
@@ -184,27 +184,36 @@ export class CloneSiteService {
     await databases.take();
     phases.done("dump");
     await copySiteFolder(source, copy);
+    phases.done("files");
+    await waitForAll([this.#copyUploads(source, copy), this.#startWithContent(source, copy, databases, phases)]);
+    phases.done("uploads");
+    this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
+  }
+
+  async #copyUploads(source: Site, copy: Site): Promise<void> {
+    const { siteData, siteQueue } = this.#services;
+    await copyUploads(source, copy);
     // A deletion that has begun meanwhile may have taken away files before their turn.
     await siteQueue.run(source.id, async () => findSite(siteData, source.id));
-    phases.done("files");
+  }
 
+  async #startWithContent(source: Site, copy: Site, databases: DatabaseCopy, phases: Phases): Promise<void> {
+    const { router, siteProgress, siteProvisioner } = this.#services;
     // When this fails, the copy's folder goes with `#removeCopy`.
     await siteProvisioner.startNewSite(copy, []);
     phases.done("services");
     const routed = router.restart();
     siteProgress.show(copy.id, "Copying site database");
-    await databases.give();
+    await waitForAll([databases.give(), separateWordPress(this.#services, source, copy)]);
     phases.done("database");
-    await this.#moveWordPress(source, copy);
+    await this.#moveWordPress(copy);
     phases.done("addresses");
     await routed;
-    this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
   }
 
   /** Makes the content that the copy has got its own. */
-  async #moveWordPress(source: Site, copy: Site): Promise<void> {
+  async #moveWordPress(copy: Site): Promise<void> {
     const { changeSiteDomain, multiSite, siteDatabase } = this.#services;
-    await separateWordPress(this.#services, source, copy);
     // Before WordPress is installed it has no addresses.
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);

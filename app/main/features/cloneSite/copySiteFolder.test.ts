@@ -1,9 +1,9 @@
-import { mkdirSync, readFileSync, readlinkSync, symlinkSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readlinkSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import { copySiteFolder } from "./copySiteFolder.ts";
+import { copySiteFolder, copyUploads } from "./copySiteFolder.ts";
 
 let fixture: SiteFixture;
 let source: Site;
@@ -55,3 +55,27 @@ test.skipIf(process.platform === "win32")("links lead into the copy or, from any
   const found = Object.keys(links).map((name) => readlinkSync(join(copy.longPath, "app", name)));
   expect(found).toEqual(Object.values(links).map(([, target]) => target));
 });
+
+test.skipIf(process.platform === "win32")(
+  "uploads come later, or stay where they are when a link leads to them",
+  async () => {
+    const uploads = "app/public/wp-content/uploads";
+    fixture.write({
+      [join(source.longPath, uploads, "2026/bread.jpg")]: "rye",
+      [join(fixture.folder, "oat.jpg")]: "oat",
+    });
+    await copySiteFolder(source, copy);
+    expect(existsSync(join(copy.longPath, uploads, "2026/bread.jpg"))).toBe(false);
+    await copyUploads(source, copy);
+    expect(read(`${uploads}/2026/bread.jpg`)).toBe("rye");
+
+    const linked = fixture.addSite("linked");
+    mkdirSync(join(linked.longPath, "app/public/wp-content"), { recursive: true });
+    symlinkSync(fixture.folder, join(linked.longPath, uploads));
+    const other = fixture.addSite("other");
+    await copySiteFolder(linked, other);
+    await copyUploads(linked, other);
+    expect(readlinkSync(join(other.longPath, uploads))).toBe(fixture.folder);
+    expect(readFileSync(join(fixture.folder, "oat.jpg"), "utf8")).toBe("oat");
+  },
+);

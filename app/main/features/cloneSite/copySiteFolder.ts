@@ -15,27 +15,52 @@ const settingsFiles = [
   "app/public/.user.ini",
 ];
 
-/** Copies the folder of a site, which may be in use. What leads from one place of it to another does so in the copy. */
+const uploadsPath = join("app", "public", "wp-content", "uploads");
+
+/**
+ * Copies the folder of a site, which may be in use. What leads from one place of it to another does so in the copy. The
+ * uploads, by far the most of it, come later with `copyUploads`: no server needs them to start.
+ */
 export async function copySiteFolder(source: Site, copy: Site): Promise<void> {
   const [from, to] = [source.longPath, copy.longPath];
-  // Programs also know it by its real name.
-  const origins = [...new Set([from, toRealPath(from)])];
+  const origins = listNames(source);
+  // The servers of the copy write logs of their own.
+  const leftOut = [join(from, "logs"), ...(hasOwnUploads(source) ? [join(from, uploadsPath)] : [])];
   await copyDirectory(from, to, {
-    // The servers of the copy write their own.
-    isWanted: (path) => !holds(join(from, "logs"), path),
-    moveLink: (target, link) => {
-      const place = resolve(dirname(link), target);
-      const origin = origins.find((folder) => holds(folder, place));
-      const newPlace = origin === undefined ? place : join(to, relative(origin, place));
-      const isRight = resolve(to, relative(from, dirname(link)), target) === newPlace;
-      return isRight ? target : newPlace;
-    },
+    isWanted: (path) => !leftOut.some((folder) => holds(folder, path)),
+    moveLink: (target, link) => moveLink(source, copy, target, link),
   });
   const places = [
     ...origins.map((origin) => [origin, to] as const),
     [source.paths.runData, copy.paths.runData] as const,
   ];
   for (const file of await listSettings(to)) await replacePlaces(file, places);
+}
+
+export async function copyUploads(source: Site, copy: Site): Promise<void> {
+  if (!hasOwnUploads(source)) return;
+  await copyDirectory(join(source.longPath, uploadsPath), join(copy.longPath, uploadsPath), {
+    moveLink: (target, link) => moveLink(source, copy, target, link),
+  });
+}
+
+/** False when a link leads to them, which the copy gets too. */
+function hasOwnUploads({ longPath }: Site): boolean {
+  const uploads = join(longPath, uploadsPath);
+  return existsSync(uploads) && toRealPath(uploads) === join(toRealPath(longPath), uploadsPath);
+}
+
+/** Programs also know the site's folder by its real name. */
+function listNames({ longPath }: Site): string[] {
+  return [...new Set([longPath, toRealPath(longPath)])];
+}
+
+function moveLink(source: Site, copy: Site, target: string, link: string): string {
+  const place = resolve(dirname(link), target);
+  const origin = listNames(source).find((folder) => holds(folder, place));
+  const newPlace = origin === undefined ? place : join(copy.longPath, relative(origin, place));
+  const isRight = resolve(copy.longPath, relative(source.longPath, dirname(link)), target) === newPlace;
+  return isRight ? target : newPlace;
 }
 
 async function listSettings(folder: string): Promise<string[]> {

@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Site } from "../../../shared/models/Site.ts";
 import type { DatabaseDefinitions } from "../../../shared/types/DatabaseDefinitions.ts";
-import { execFilePromise } from "../../../node/commands/execPromise.ts";
+import { execLaunched } from "../../platform/processes/execLaunched.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
@@ -89,9 +89,11 @@ export class SiteDatabaseService {
   /** Writes all that the user has in the running server of a site into a new file, for another server to read. */
   async dumpServer(site: Site, file: string): Promise<void> {
     await this.#siteQueue.run(site.id, async () => {
-      const databases = await this.#listNames(site, "SCHEMA_NAME", "SCHEMATA");
+      const [databases, brokenViews] = await Promise.all([
+        this.#listNames(site, "SCHEMA_NAME", "SCHEMATA"),
+        this.#listBrokenViews(site),
+      ]);
       const ownDatabases = databases.filter((name) => !systemDatabases.includes(name));
-      const brokenViews = await this.#listBrokenViews(site);
       const accountTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbAccountTables : [];
       await writeFastDump(
         this.#findDumpProgram(site),
@@ -119,10 +121,8 @@ export class SiteDatabaseService {
     }
     const service = this.#getDatabaseService(site);
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
-    return await execFilePromise(service.bin.mysql, args, {
-      env: { MYSQL_HOME: service.configPath, ...service.env },
-      maxBuffer: Number.POSITIVE_INFINITY,
-    });
+    const env = { MYSQL_HOME: service.configPath, ...service.env };
+    return (await execLaunched(service.bin.mysql, args, env)).stdout.trim();
   }
 
   /** All are null if `wp-config.php` can't be read. */

@@ -1,11 +1,11 @@
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, open, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { expect, test } from "vitest";
 import { adaptToServer } from "./adaptToServer.ts";
-import { replaceInStatements } from "./replaceInStatements.ts";
+import { mayChange, replaceInStatements } from "./replaceInStatements.ts";
 import { replaceMySQL8Collations } from "./replaceMySQL8Collations.ts";
 
 const mySQL57 = ["utf8mb4_general_ci", "utf8mb4_bin", "utf8mb4_unicode_ci", "utf8mb4_unicode_520_ci"];
@@ -60,6 +60,20 @@ test.each([
       `${expected}\n${" ".repeat(300)}${known}`,
     );
   }
+});
+
+test("something to replace is found wherever it stands in a large file", async () => {
+  const path = join(await mkdtemp(join(tmpdir(), "orvel-change-")), "dump.sql");
+  // Where texts and reads begin.
+  for (const position of [0, 119_790, 1024 * 1024 - 10, 2_000_000]) {
+    await writeFile(path, `${" ".repeat(position)}${lacking}`);
+    await using file = await open(path);
+    expect([await mayChange(file, adaptTo(mySQL57)), await mayChange(file, adaptTo(["utf8mb4_0900_ai_ci"]))]).toEqual([
+      true,
+      false,
+    ]);
+  }
+  await rm(dirname(path), { recursive: true });
 });
 
 test("a dump of MySQL 8 becomes one for older servers, but what it holds stays", async () => {

@@ -25,19 +25,19 @@ const endings: Record<string, RegExp> = {
 
 /** Whether a file has anything to replace, be it only within its values. */
 export async function mayChange(file: FileHandle, { pattern, replace }: StatementChange): Promise<boolean> {
+  // Each read may have to wait until other files are done.
+  const buffer = Buffer.allocUnsafe(1024 * 1024);
   // From 128 KB on, texts cost the engine far more time or memory.
-  const buffer = Buffer.allocUnsafe(120_000);
-  let keptLength = 0;
+  const textLength = 120_000;
   let position = 0;
   for (;;) {
-    const { bytesRead } = await file.read(buffer, keptLength, buffer.length - keptLength, position);
-    if (bytesRead === 0) return false;
-    position += bytesRead;
-    const length = keptLength + bytesRead;
-    const text = buffer.toString("latin1", 0, length);
-    if (text.replace(pattern, replace) !== text) return true;
-    keptLength = Math.min(longestMatch, length);
-    buffer.copyWithin(0, length - keptLength, length);
+    const { bytesRead } = await file.read(buffer, 0, buffer.length, position);
+    for (let start = 0; start < bytesRead; start += textLength - longestMatch) {
+      const text = buffer.toString("latin1", start, Math.min(start + textLength, bytesRead));
+      if (text.replace(pattern, replace) !== text) return true;
+    }
+    if (bytesRead <= longestMatch) return false;
+    position += bytesRead - longestMatch;
   }
 }
 

@@ -51,13 +51,14 @@ export class SearchReplacerWPDatabaseDomain {
     this.#logger.info(`Changing database domain for ${site.id}`);
     await siteDatabase.waitForDB(site);
     const subSiteURLs = await this.#findSubSiteURLs(site);
-    const networkFlags = await this.#findNetwork(site, subSiteURLs);
+    // What is searched for depends on whether the site is a network only when the domain has a path.
+    const [networkFlags] = await Promise.all([
+      this.#findNetwork(site, subSiteURLs),
+      this.#findAddresses(site, oldDomain),
+    ]);
     // Each sub-site has a path of its own, which stays.
     const domain = networkFlags ? oldDomain.replace(/\/.*/, "") : oldDomain;
-    this.#found = await findAddresses(siteDatabase, site, domain).catch((error: unknown) => {
-      this.#logger.warn("The addresses in use were not found, so those in JSON stay as they are.", { error });
-      return this.#found;
-    });
+    if (domain !== oldDomain) await this.#findAddresses(site, domain);
     if (networkFlags) await this.#replaceInNetwork(site, domain, subSiteURLs, networkFlags);
     else await this.#replaceAddresses(site, oldDomain, newDomain, [`--url=${oldDomain}`]);
     await HooksMain.doActions("searchReplaceWPDatabase", { site, oldDomain, newDomain, subSiteURLs });
@@ -67,6 +68,14 @@ export class SearchReplacerWPDatabaseDomain {
   replaceAddress(address: string): string {
     const replaced = this.#moves.map((move) => replaceAddress(address, move));
     return replaced.find((each) => each !== address) ?? address;
+  }
+
+  async #findAddresses(site: Site, domain: string): Promise<void> {
+    try {
+      this.#found = await findAddresses(this.#services.siteDatabase, site, domain);
+    } catch (error) {
+      this.#logger.warn("The addresses in use were not found, so those in JSON stay as they are.", { error });
+    }
   }
 
   /** None when the site is no network. */

@@ -4,7 +4,7 @@ import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import { execFileOutputs } from "../../../node/commands/execPromise.ts";
+import { execLaunched } from "../../platform/processes/execLaunched.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
 import type { WpCliOptions } from "../../../shared/types/WpCliOptions.ts";
@@ -68,9 +68,9 @@ export class WpCliService {
   async run(site: Site, args: string[], options?: WpCliOptions | null): Promise<string | null> {
     try {
       const context = this._resolveWpCliContext(site, options);
-      const { stdout, stderr } = await execFileOutputs(context.php, this._buildWpCliArgs(context, args), {
-        env: { ...windowsEnvironment(), ...context.env },
-        maxBuffer: Number.POSITIVE_INFINITY,
+      const { stdout, stderr } = await execLaunched(context.php, this._buildWpCliArgs(context, args), {
+        ...windowsEnvironment(),
+        ...context.env,
       });
       // It reports success even when it has skipped something, such as links that are too long for their column.
       const warnings = stderr.split("\n").filter((line) => line.startsWith("Warning: "));
