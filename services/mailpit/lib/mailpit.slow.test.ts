@@ -5,6 +5,7 @@ import { get, type IncomingMessage, type Server as HttpServer } from "node:http"
 import { type AddressInfo, connect, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createMailPages } from "./createMailPages.ts";
@@ -72,10 +73,19 @@ test.each([
   expect(await (await ask(`/mails/${received!.id}`)).json()).toMatchObject({ ...summary, text });
 });
 
+test("sendmail waits for a mail catcher that is still starting", async () => {
+  const { port } = receiver.address() as AddressInfo;
+  receiver.close();
+  const sending = sendmail("To: ann@example.test\n\nFresh.", "--smtp-addr", `127.0.0.1:${port}`);
+  await delay(300);
+  receiver.listen(port, "127.0.0.1");
+  expect(await sending).toEqual({ code: 0, errors: "" });
+});
+
 test("sendmail fails when the mail is not kept", async () => {
   const mail = "To: ann@example.test\n\nFresh.";
   const nobodyThere = await sendmail(mail, "--smtp-addr", "127.0.0.1:1");
-  expect(nobodyThere).toEqual({ code: 69, errors: expect.stringContaining("Connection refused") });
+  expect(nobodyThere).toEqual({ code: 69, errors: "Nothing takes mails at 127.0.0.1:1.\n" });
   await rm(folder, { recursive: true });
   const notWritten = await sendmail(mail, "--smtp-addr", `127.0.0.1:${portOf(receiver)}`);
   expect(notWritten).toEqual({ code: 69, errors: "The mail was not taken: 451 The mail could not be kept\n" });

@@ -22,6 +22,8 @@ export interface ProcessOptions {
   /** Within this time, in milliseconds, the program is restarted at most `autoRestartMaxTries` times. */
   autoRestartTryTimeout?: number;
   autoRestartMaxTries?: number;
+  /** The program starts only after this. */
+  startsAfter?: Promise<unknown> | undefined;
 }
 
 const restartDelayMs = 500;
@@ -47,15 +49,17 @@ export class Process {
   #restartWindow: NodeJS.Timeout | undefined;
   #restartsInWindow = 0;
   #stopping: Promise<void> | undefined;
+  #isWaiting = false;
 
-  /** Starts the program at once. */
+  /** Starts the program at once, unless it has to wait. */
   constructor(options: ProcessOptions) {
     if (typeof options.binPath !== "string") throw new Error("Invalid binPath provided for Process.");
     const { name } = options;
     this.name = name;
     this.#options = options;
     this.#logger = orvelLogger.child({ thread: "main", class: "Process", ...(name && { process: name }) });
-    this.#startUnasked();
+    if (options.startsAfter) void this.#startAfter(options.startsAfter);
+    else this.#startUnasked();
   }
 
   /**
@@ -65,6 +69,7 @@ export class Process {
   async start(): Promise<void> {
     if (this.childProcess) throw new Error("Existing child process already running.");
     clearTimeout(this.#nextStart);
+    this.#isWaiting = false;
     const { name, binPath, args = [], env, cwd } = this.#options;
     const safeBinPath = getSafePath(binPath);
     const safeArgs = args.map((arg) => (/^[a-z]:[\\/]/i.test(arg) ? getSafePath(arg) : arg));
@@ -83,6 +88,7 @@ export class Process {
   /** Ends the program and everything it has started. When this resolves, nothing runs and no restart is pending. */
   stop(): Promise<void> {
     clearTimeout(this.#nextStart);
+    this.#isWaiting = false;
     if (this.#restartWindow) this.#closeRestartWindow();
     removeLiveProcess(this);
     if (this.childProcess) {
@@ -153,6 +159,12 @@ export class Process {
       this.#restartsInWindow++;
       this.#restartWindow ??= setTimeout(() => this.#closeRestartWindow(), autoRestartTryTimeout || 10_000).unref();
     }, restartDelayMs);
+  }
+
+  async #startAfter(event: Promise<unknown>): Promise<void> {
+    this.#isWaiting = true;
+    await event;
+    if (this.#isWaiting) this.#startUnasked();
   }
 
   #startUnasked(): void {

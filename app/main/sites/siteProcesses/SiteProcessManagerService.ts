@@ -1,4 +1,5 @@
 import { mkdirSync } from "node:fs";
+import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
@@ -48,6 +49,9 @@ interface StopOptions {
 
 const stopWhole: StopOptions = { dumpDatabase: true, updateStatus: true };
 
+/** The mail program of a site waits a little longer for its mail catcher. */
+const longestWaitForCalmMs = 3000;
+
 type StartOption = "updateStatus" | "compileConfigs" | "restartRouter" | "useCheckPort";
 
 /** Starts and stops the servers of sites, and knows how every site is doing. */
@@ -61,6 +65,7 @@ export class SiteProcessManagerService {
   readonly #startedSites = new Map<string, SiteServers>();
   /** A failed swap starts the site again, and that start must not ask for the same swap once more. */
   readonly #requestedSwaps = new Set<string>();
+  readonly #startsUnderWay = new Set<Promise<void>>();
   #isEnding = false;
 
   constructor(services: Collaborators) {
@@ -266,7 +271,9 @@ export class SiteProcessManagerService {
       // The site may have changed or been deleted while this waited for its turn.
       const site = findSite(siteData, id);
       try {
-        await this.#start(site, options);
+        const start = this.#start(site, options);
+        this.#startsUnderWay.add(start);
+        await start.finally(() => this.#startsUnderWay.delete(start));
       } catch (error) {
         // Without its web server, people still get to the site's database, for example while they correct a template.
         const isStalled = onFailure && error instanceof ServerError && this.#startedSites.get(id)?.isDatabaseUp;
@@ -310,16 +317,22 @@ export class SiteProcessManagerService {
     if (globalThis.localhostRouting && domains?.new) await changeSiteDomain.change(site, domains);
     const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
     await Promise.all([servers.waitForDatabase(), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
-    await Promise.all([
-      setWpConfigEnvironmentType(site),
-      // Services without a role, such as the mail catcher, would only have slowed the database down.
-      servers.start((role) => !role),
-    ]);
+    await setWpConfigEnvironmentType(site);
+    // Services without a role, such as the mail catcher, would only slow down what people wait for.
+    await servers.start((role) => !role, this.#whenCalm());
     // They have had the time that the database needs, so this rarely takes longer than a look.
     await servers.waitForAnswer(({ role }) => role === "http" || role === "php");
     if (options.updateStatus) this.updateSiteStatus(site, "running");
     await this.#announceStart(servers);
     if (options.restartRouter) await this.#restartRouter();
+  }
+
+  /** Done when no site is starting any more, or when that takes long. */
+  async #whenCalm(): Promise<void> {
+    const allStarted = async () => {
+      while (this.#startsUnderWay.size > 0) await Promise.allSettled(this.#startsUnderWay);
+    };
+    await Promise.race([allStarted(), delay(longestWaitForCalmMs, undefined, { ref: false })]);
   }
 
   /** The site works by now, so an add-on that fails must not stop it. */

@@ -51,7 +51,11 @@ export class SiteServers {
     return database !== undefined && isRunning(database.process);
   }
 
-  async start(isWanted: (role: SiteServiceRole | undefined) => boolean): Promise<void> {
+  /** With `startsAfter`, the programs wait for that, but this doesn't. */
+  async start(
+    isWanted: (role: SiteServiceRole | undefined) => boolean,
+    startsAfter?: Promise<unknown>,
+  ): Promise<void> {
     for (const service of this.#services.vuzererorServices.getSiteServices(this.site)) {
       const role = this.site.getService(service.serviceName)?.role;
       if (!isWanted(role)) continue;
@@ -62,7 +66,7 @@ export class SiteServers {
           options.onError?.(standardError);
           if (role) this.#services.onDead(this);
         };
-        const process = new Process({ ...options, onError });
+        const process = new Process({ ...options, onError, startsAfter });
         this.group.attachProcess(process);
         this.#servers.push({ service, role, process });
       }
