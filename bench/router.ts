@@ -81,8 +81,8 @@ const restart: Measurement = {
       sites[`s${index}`] = { ...sites.shop!, id: `s${index}`, domain: `site-${index}.local` };
     }
     writeFileSync(registryPath, JSON.stringify(sites));
-    // With no site to start, this only restarts the router.
-    const restartRouter = () => askOrvel(orvel, "mutation { startSites(ids: []) { id } }");
+    // With no site to restart, this only restarts the router.
+    const restartRouter = () => askOrvel(orvel, "mutation { restartSites(ids: []) { id } }");
     await restartRouter();
     const times: number[] = [];
     for (let turn = 0; turn < 10; turn++) {

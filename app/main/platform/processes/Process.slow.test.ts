@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -54,6 +54,16 @@ test("a program that ends again and again is started four times in all", async (
   await server.start();
   await vi.waitFor(() => expect(server.errored).toBe(true));
   expect(readLog()).toHaveLength(5);
+});
+
+test("a program can wait for its start, and one that is stopped meanwhile never runs", async () => {
+  const { promise: startsAfter, resolve: begin } = Promise.withResolvers<void>();
+  const [stopped] = [run("echo stopped >> LOG", { startsAfter }), run("echo run >> LOG; sleep 9", { startsAfter })];
+  await stopped.stop();
+  expect(existsSync(log)).toBe(false);
+  begin();
+  await whenLogged(1);
+  expect(readLog()).toEqual(["run"]);
 });
 
 test("a program that ends now and then is always started again", async () => {

@@ -184,8 +184,7 @@ export class SiteProcessManagerService {
 
   async startSites(siteIds: string[]): Promise<void> {
     const { siteData } = this.#services;
-    const failures = await forEachSite(siteIds, (id) => this.start(findSite(siteData, id), true, true, false));
-    await this.#restartRouter();
+    const failures = await forEachSite(siteIds, (id) => this.start(findSite(siteData, id)));
     if (failures.length > 0) throw failures[0];
   }
 
@@ -305,26 +304,28 @@ export class SiteProcessManagerService {
     if (options.compileConfigs) this.#tellTemplateErrors(site, await configTemplates.compileServiceConfigs(site));
     this.#createFolders(site);
     if (this.#isEnding) throw new Error("The application is quitting.");
+    // It knows the ports of all sites, whether they run or not, so it can do its part while the servers start.
+    const routed = options.restartRouter && this.#restartRouter();
     const servers = new SiteServers(site, {
       siteDatabase: this.#services.siteDatabase,
       vuzererorServices,
       onDead: (dead) => this.#reportDeadServer(dead),
     });
     this.#startedSites.set(siteId, servers);
-    await servers.start((role) => role === "db");
-    await servers.start((role) => role !== "db" && Boolean(role));
+    servers.start((role) => role === "db");
+    servers.start((role) => role !== "db" && Boolean(role));
 
     if (globalThis.localhostRouting && domains?.new) await changeSiteDomain.change(site, domains);
     const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
     await Promise.all([servers.waitForDatabase(), usesDirenv && addDirenv(site, vuzererorServices, this.#logger)]);
     await setWpConfigEnvironmentType(site);
     // Services without a role, such as the mail catcher, would only slow down what people wait for.
-    await servers.start((role) => !role, this.#whenCalm());
+    servers.start((role) => !role, this.#whenCalm());
     // They have had the time that the database needs, so this rarely takes longer than a look.
     await servers.waitForAnswer(({ role }) => role === "http" || role === "php");
     if (options.updateStatus) this.updateSiteStatus(site, "running");
     await this.#announceStart(servers);
-    if (options.restartRouter) await this.#restartRouter();
+    await routed;
   }
 
   /** Done when no site is starting any more, or when that takes long. */

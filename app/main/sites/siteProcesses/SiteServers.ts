@@ -1,7 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
@@ -52,16 +51,12 @@ export class SiteServers {
   }
 
   /** With `startsAfter`, the programs wait for that, but this doesn't. */
-  async start(
-    isWanted: (role: SiteServiceRole | undefined) => boolean,
-    startsAfter?: Promise<unknown>,
-  ): Promise<void> {
+  start(isWanted: (role: SiteServiceRole | undefined) => boolean, startsAfter?: Promise<unknown>): void {
+    if (this.isEnding) throw new Error("The site's servers are ending.");
     for (const service of this.#services.vuzererorServices.getSiteServices(this.site)) {
       const role = this.site.getService(service.serviceName)?.role;
       if (!isWanted(role)) continue;
       for (const options of service.start()) {
-        await turnToSpawn();
-        if (this.isEnding) throw new Error("The site's servers are ending.");
         const onError = (standardError: string) => {
           options.onError?.(standardError);
           if (role) this.#services.onDead(this);
