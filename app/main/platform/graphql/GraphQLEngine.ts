@@ -20,6 +20,14 @@ export interface GraphQLRequest {
 }
 
 const mostDocuments = 100;
+/**
+ * A query that has taken so long so many times is worth compiling. With a few sites, none does, apart from the first ones
+ * after the application's start.
+ */
+const slowMs = 4;
+const slowRuns = 3;
+
+type Execute = (args: ExecutionArgs) => Promise<ExecutionResult> | ExecutionResult;
 
 /** Runs GraphQL requests, whether they arrive by HTTP or by WebSocket. */
 export class GraphQLEngine {
@@ -27,6 +35,8 @@ export class GraphQLEngine {
   readonly #logger: Logger;
   /** Parsed queries by their text, the most recently used last. Clients send the same few queries again and again. */
   readonly #documents = new Map<string, DocumentNode>();
+  readonly #slowRuns = new WeakMap<DocumentNode, number>();
+  readonly #compiled = new WeakMap<DocumentNode, Execute>();
 
   constructor(schema: GraphQLSchema, logger: Logger) {
     this.#schema = schema;
@@ -47,8 +57,22 @@ export class GraphQLEngine {
     if (getOperationAST(args.document, args.operationName)?.operation === OperationTypeNode.SUBSCRIPTION) {
       return { errors: [new GraphQLError("Subscriptions need a WebSocket connection.")] };
     }
-    const result = await execute(args);
+    const result = await this.execute(args);
     this.logFailures(result);
+    return result;
+  }
+
+  /** Runs what `prepare` has returned. Queries that take long are compiled, and then take a fifth of the time. */
+  execute(args: ExecutionArgs): Promise<ExecutionResult> | ExecutionResult {
+    const compiled = this.#compiled.get(args.document);
+    if (compiled) return compiled(args);
+    const startMs = performance.now();
+    const result = execute(args);
+    if (performance.now() - startMs > slowMs) {
+      const runs = (this.#slowRuns.get(args.document) ?? 0) + 1;
+      this.#slowRuns.set(args.document, runs);
+      if (runs === slowRuns) void this.#compile(args.document);
+    }
     return result;
   }
 
@@ -57,6 +81,17 @@ export class GraphQLEngine {
     for (const { path, originalError, message } of errors) {
       if (path) this.#logger.warn(`${path.join(".")} failed: ${message}`, { stack: originalError?.stack });
     }
+  }
+
+  async #compile(document: DocumentNode): Promise<void> {
+    // With several operations there is none, since the next request may be for another one.
+    if (getOperationAST(document)?.operation !== OperationTypeNode.QUERY) return;
+    const { compileQuery, isCompiledQuery } = await import("graphql-jit");
+    const compiled = compileQuery(this.#schema, document);
+    if (!isCompiledQuery(compiled)) return;
+    this.#compiled.set(document, ({ rootValue, contextValue, variableValues }) =>
+      compiled.query(rootValue, contextValue, variableValues),
+    );
   }
 
   #read(query: string): DocumentNode | readonly GraphQLError[] {

@@ -21,6 +21,7 @@ export class WebSocketEndpoint {
           return false;
         },
         onSubscribe: (_context, _id, request) => engine.prepare(request),
+        execute: (args) => engine.execute(args),
         onNext: (_context, _id, _request, _args, result) => engine.logFailures(result),
       },
       this.#server,
