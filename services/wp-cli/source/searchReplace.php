@@ -3,6 +3,8 @@ namespace OrvelWpCli;
 
 const SERIALIZED = '^[[:space:]]*[aCOs]:[0-9]+:';
 const ROWS_AT_ONCE = 500;
+/** So many bytes are below all limits of the server, though not of every column. */
+const ALWAYS_FITS = 1000000;
 
 /** Changes everything or, if something fails, nothing. */
 function search_and_replace(string $folder, array $arguments, array $options): void
@@ -85,7 +87,10 @@ function replace_by_sql(array $column, string $where, string $old, string $new):
 {
     ['table' => $table, 'name' => $name, 'characters' => $characters, 'bytes' => $bytes] = $column;
     $result = "REPLACE(`$name`, " . quote($old) . ', ' . quote($new) . ')';
-    $fits = "CHAR_LENGTH($result) <= $characters AND LENGTH($result) <= $bytes";
+    // For most values this shows that they fit, without making the new one twice more.
+    $growth = max(1, ceil(strlen($new) / max(1, strlen($old))));
+    $isShort = "LENGTH(`$name`) * $growth <= " . min($characters, $bytes, ALWAYS_FITS);
+    $fits = "($isShort OR CHAR_LENGTH($result) <= $characters AND LENGTH($result) <= $bytes)";
     if (strlen($new) > strlen($old) && $characters <= 0xFFFF) {
         [['count' => $count]] = query("SELECT COUNT(*) AS count FROM `$table` WHERE $where AND NOT ($fits)");
         warn_of_long($column, $count);
