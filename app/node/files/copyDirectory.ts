@@ -7,7 +7,7 @@ import { orvelLogger } from "../orvelLogger.ts";
 import { waitForAll } from "../waitForAll.ts";
 
 interface Options {
-  /** Files and links are left out if this returns false. */
+  /** What this returns false for is left out. */
   isWanted?: (path: string) => boolean;
   /** Returns the target that a link has in the copy. */
   moveLink?: (target: string, path: string) => string;
@@ -51,8 +51,9 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
   const copyNext = async () => {
     for (let item = items.pop(); item; item = items.pop()) {
       try {
+        if (options.isWanted?.(item.source) === false) continue;
         if (item.kind.isDirectory()) contents.push(await openFolder(item, folders));
-        else if (options.isWanted?.(item.source) !== false) await copyFileOrLink(item, options);
+        else await copyFileOrLink(item, options);
       } catch (error) {
         // The error may also mean that the destination is missing, so check the source.
         const isThere = lstatSync(item.source, { throwIfNoEntry: false }) !== undefined;

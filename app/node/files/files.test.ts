@@ -64,8 +64,9 @@ describe("copyDirectory", () => {
     for (const name of ["site/lock", "site/index.php", "site/cache/pages/page"]) write(name, "");
     const copyWithout = (...removed: string[]) =>
       copyDirectory(inFolder("site"), inFolder("copy"), {
-        isWanted: () => {
-          for (const name of removed) rmSync(inFolder(name), { recursive: true, force: true });
+        isWanted: (path) => {
+          const isMeanwhile = path !== inFolder("site");
+          for (const name of isMeanwhile ? removed : []) rmSync(inFolder(name), { recursive: true, force: true });
           return true;
         },
       });

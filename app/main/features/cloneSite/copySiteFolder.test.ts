@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, symlinkSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, readlinkSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -64,10 +64,13 @@ test.skipIf(process.platform === "win32")(
       [join(source.longPath, uploads, "2026/bread.jpg")]: "rye",
       [join(fixture.folder, "oat.jpg")]: "oat",
     });
+    // People may protect the uploads of a year.
+    chmodSync(join(source.longPath, uploads, "2026"), 0o555);
     await copySiteFolder(source, copy);
-    expect(existsSync(join(copy.longPath, uploads, "2026/bread.jpg"))).toBe(false);
+    expect(existsSync(join(copy.longPath, uploads, "2026"))).toBe(false);
     await copyUploads(source, copy);
     expect(read(`${uploads}/2026/bread.jpg`)).toBe("rye");
+    for (const { longPath } of [source, copy]) chmodSync(join(longPath, uploads, "2026"), 0o755);
 
     const linked = fixture.addSite("linked");
     mkdirSync(join(linked.longPath, "app/public/wp-content"), { recursive: true });

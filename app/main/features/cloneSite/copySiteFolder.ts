@@ -1,4 +1,4 @@
-import { existsSync, statSync } from "node:fs";
+import { accessSync, constants, existsSync, statSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -25,9 +25,9 @@ export async function copySiteFolder(source: Site, copy: Site): Promise<void> {
   const [from, to] = [source.longPath, copy.longPath];
   const origins = listNames(source);
   // The servers of the copy write logs of their own.
-  const leftOut = [join(from, "logs"), ...(hasOwnUploads(source) ? [join(from, uploadsPath)] : [])];
+  const emptyFolders = [join(from, "logs"), ...(hasOwnUploads(source) ? [join(from, uploadsPath)] : [])];
   await copyDirectory(from, to, {
-    isWanted: (path) => !leftOut.some((folder) => holds(folder, path)),
+    isWanted: (path) => !emptyFolders.some((folder) => path !== folder && holds(folder, path)),
     moveLink: (target, link) => moveLink(source, copy, target, link),
   });
   const places = [
@@ -44,10 +44,19 @@ export async function copyUploads(source: Site, copy: Site): Promise<void> {
   });
 }
 
-/** False when a link leads to them, which the copy gets too. */
+/** False when a link leads to them, which the copy gets too, or when nobody may add any: the copy's folder is as closed. */
 function hasOwnUploads({ longPath }: Site): boolean {
   const uploads = join(longPath, uploadsPath);
-  return existsSync(uploads) && toRealPath(uploads) === join(toRealPath(longPath), uploadsPath);
+  return isWritable(uploads) && toRealPath(uploads) === join(toRealPath(longPath), uploadsPath);
+}
+
+function isWritable(path: string): boolean {
+  try {
+    accessSync(path, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Programs also know the site's folder by its real name. */

@@ -1,5 +1,5 @@
 import type { DocumentNode, GraphQLSchema } from "graphql";
-import type { CompiledQuery } from "graphql-jit";
+import type * as GraphqlJit from "graphql-jit";
 import { expect, test, vi } from "vitest";
 import type { Logger } from "../../../shared/logging.ts";
 import { createSchema } from "./createSchema.ts";
@@ -8,10 +8,10 @@ import { GraphQLEngine } from "./GraphQLEngine.ts";
 
 const answerCompiled = vi.hoisted(() => vi.fn<() => void>());
 vi.mock("graphql-jit", async (importOriginal) => {
-  const original = await importOriginal<typeof import("graphql-jit")>();
+  const original = await importOriginal<typeof GraphqlJit>();
   const compileQuery = (schema: GraphQLSchema, document: DocumentNode) => {
-    const compiled = original.compileQuery(schema, document) as CompiledQuery;
-    const query: CompiledQuery["query"] = (...request) => {
+    const compiled = original.compileQuery(schema, document) as GraphqlJit.CompiledQuery;
+    const query: GraphqlJit.CompiledQuery["query"] = (...request) => {
       answerCompiled();
       return compiled.query(...request);
     };

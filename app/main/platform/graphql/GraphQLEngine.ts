@@ -71,7 +71,11 @@ export class GraphQLEngine {
     if (performance.now() - startMs > slowMs) {
       const runs = (this.#slowRuns.get(args.document) ?? 0) + 1;
       this.#slowRuns.set(args.document, runs);
-      if (runs === slowRuns) void this.#compile(args.document);
+      if (runs === slowRuns) {
+        this.#compile(args.document).catch((error: unknown) =>
+          this.#logger.warn("A query was not compiled.", { error }),
+        );
+      }
     }
     return result;
   }

@@ -28,6 +28,12 @@ interface Events {
   close: [code: number | null, signal: NodeJS.Signals | null];
 }
 
+interface Options {
+  env?: NodeJS.ProcessEnv | undefined;
+  cwd?: string | undefined;
+  startsAfter?: Promise<unknown> | undefined;
+}
+
 let launcher: ChildProcess | undefined;
 /** By the ids of their orders. */
 const programs = new Map<number, LaunchedProgram>();
@@ -45,14 +51,29 @@ export class LaunchedProgram extends EventEmitter<Events> {
   readonly stderr = new PassThrough();
   readonly hasStarted: Promise<void>;
   readonly #start = Promise.withResolvers<void>();
+  readonly #id = ++lastId;
+  #isOrdered = false;
   #hasEnded = false;
 
-  constructor(program: string, args: string[], { env = process.env, cwd }: { env?: NodeJS.ProcessEnv; cwd?: string }) {
+  constructor(program: string, args: string[], { env = process.env, cwd, startsAfter }: Options) {
     super();
     this.hasStarted = this.#start.promise;
-    const id = ++lastId;
-    programs.set(id, this);
-    startLauncher().send({ id, program, args, env, cwd } satisfies LaunchOrder);
+    programs.set(this.#id, this);
+    const order = () => {
+      // Its start may have been cancelled meanwhile.
+      if (!programs.has(this.#id)) return;
+      this.#isOrdered = true;
+      startLauncher().send({ id: this.#id, program, args, env, cwd } satisfies LaunchOrder);
+    };
+    if (startsAfter) void startsAfter.then(order);
+    else order();
+  }
+
+  /** Without effect unless the program still waits for its start. */
+  cancelStart(): void {
+    if (this.#isOrdered || !programs.has(this.#id)) return;
+    this.learn({ id: this.#id, event: "started", pid: undefined });
+    this.learn({ id: this.#id, event: "close", code: null, signal: null });
   }
 
   kill(signal: NodeJS.Signals): void {

@@ -49,7 +49,6 @@ export class Process {
   #restartWindow: NodeJS.Timeout | undefined;
   #restartsInWindow = 0;
   #stopping: Promise<void> | undefined;
-  #isWaiting = false;
 
   /** Starts the program at once, unless it has to wait. */
   constructor(options: ProcessOptions) {
@@ -58,8 +57,7 @@ export class Process {
     this.name = name;
     this.#options = options;
     this.#logger = orvelLogger.child({ thread: "main", class: "Process", ...(name && { process: name }) });
-    if (options.startsAfter) void this.#startAfter(options.startsAfter);
-    else this.#startUnasked();
+    this.#startUnasked();
   }
 
   /**
@@ -69,13 +67,12 @@ export class Process {
   async start(): Promise<void> {
     if (this.childProcess) throw new Error("Existing child process already running.");
     clearTimeout(this.#nextStart);
-    this.#isWaiting = false;
-    const { name, binPath, args = [], env, cwd } = this.#options;
+    const { name, binPath, args = [], env, cwd, startsAfter } = this.#options;
     const safeBinPath = getSafePath(binPath);
     const safeArgs = args.map((arg) => (/^[a-z]:[\\/]/i.test(arg) ? getSafePath(arg) : arg));
     const safeCwd = cwd ? getSafePath(cwd) : undefined;
     this.#logger.info("Starting Process: ", { name, safeBinPath, safeArgs, safeCwd });
-    const child = new LaunchedProgram(safeBinPath, safeArgs, { ...(env && { env }), ...(safeCwd && { cwd: safeCwd }) });
+    const child = new LaunchedProgram(safeBinPath, safeArgs, { env, cwd: safeCwd, startsAfter });
     this.childProcess = child;
     this.errored = false;
     this.lastErrorLines = [];
@@ -88,7 +85,6 @@ export class Process {
   /** Ends the program and everything it has started. When this resolves, nothing runs and no restart is pending. */
   stop(): Promise<void> {
     clearTimeout(this.#nextStart);
-    this.#isWaiting = false;
     if (this.#restartWindow) this.#closeRestartWindow();
     removeLiveProcess(this);
     if (this.childProcess) {
@@ -161,12 +157,6 @@ export class Process {
     }, restartDelayMs);
   }
 
-  async #startAfter(event: Promise<unknown>): Promise<void> {
-    this.#isWaiting = true;
-    await event;
-    if (this.#isWaiting) this.#startUnasked();
-  }
-
   #startUnasked(): void {
     this.start().catch((error: unknown) => this.#logger.error("The program could not be started.", { error }));
   }
@@ -183,6 +173,7 @@ export class Process {
   }
 
   async #endChild(child: LaunchedProgram): Promise<void> {
+    child.cancelStart();
     await child.hasStarted;
     const { pid } = child;
     this.#logger.info("Killing process", { pid });

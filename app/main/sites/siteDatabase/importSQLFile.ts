@@ -49,13 +49,11 @@ export function createImportSQLFile(
     const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
     const optionFile = join(getSafePath(service.configPath), "import.cnf");
     try {
-      if (!asRoot) {
-        const account = describeImportAccount(site);
-        // Not as arguments: everyone on this machine can read those, and there is a password among them.
-        await runClient(service, [], [Readable.from([account.removal])]).catch(() => {});
-        await runClient(service, [], [Readable.from([account.creation])]);
-        writeSecureFile(optionFile, account.options);
-      }
+      const account = describeImportAccount(site);
+      // Not as arguments: everyone on this machine can read those, and there is a password among them.
+      await runClient(service, [], [Readable.from([account.removal])]).catch(() => {});
+      await runClient(service, [], [Readable.from([account.creation])]);
+      if (!asRoot) writeSecureFile(optionFile, account.options);
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, !asRoot),
         signIn: asRoot ? [] : [`--defaults-extra-file=${optionFile}`],

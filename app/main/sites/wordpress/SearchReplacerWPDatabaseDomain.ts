@@ -35,7 +35,7 @@ export class SearchReplacerWPDatabaseDomain {
   readonly #options: Options;
   readonly #logger: Logger = orvelLogger.child({ thread: "main", class: "SearchReplacerWPDatabaseDomain" });
   /** What there is to replace. */
-  #found: FoundAddresses = { forms: plainForms, hasLongerDomains: false };
+  #found!: FoundAddresses;
   readonly #moves: Move[] = [];
 
   constructor(services: Collaborators, options: Options) {
@@ -52,13 +52,13 @@ export class SearchReplacerWPDatabaseDomain {
     await siteDatabase.waitForDB(site);
     const subSiteURLs = await this.#findSubSiteURLs(site);
     // What is searched for depends on whether the site is a network only when the domain has a path.
-    const [networkFlags] = await Promise.all([
+    const [networkFlags, found] = await Promise.all([
       this.#findNetwork(site, subSiteURLs),
       this.#findAddresses(site, oldDomain),
     ]);
     // Each sub-site has a path of its own, which stays.
     const domain = networkFlags ? oldDomain.replace(/\/.*/, "") : oldDomain;
-    if (domain !== oldDomain) await this.#findAddresses(site, domain);
+    this.#found = domain === oldDomain ? found : await this.#findAddresses(site, domain);
     if (networkFlags) await this.#replaceInNetwork(site, domain, subSiteURLs, networkFlags);
     else await this.#replaceAddresses(site, oldDomain, newDomain, [`--url=${oldDomain}`]);
     await HooksMain.doActions("searchReplaceWPDatabase", { site, oldDomain, newDomain, subSiteURLs });
@@ -70,11 +70,12 @@ export class SearchReplacerWPDatabaseDomain {
     return replaced.find((each) => each !== address) ?? address;
   }
 
-  async #findAddresses(site: Site, domain: string): Promise<void> {
+  async #findAddresses(site: Site, domain: string): Promise<FoundAddresses> {
     try {
-      this.#found = await findAddresses(this.#services.siteDatabase, site, domain);
+      return await findAddresses(this.#services.siteDatabase, site, domain);
     } catch (error) {
       this.#logger.warn("The addresses in use were not found, so those in JSON stay as they are.", { error });
+      return { forms: plainForms, hasLongerDomains: false };
     }
   }
 
