@@ -10,7 +10,7 @@ import { launchBrowser } from "../test/support/browser.ts";
 import { importSite as importInApplication } from "../test/support/importSite.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
 import { endServers, run, startServers } from "./byHand.ts";
-import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
+import { compareByTurns, median, timed, type Measurement } from "./Measurement.ts";
 import { findPrograms } from "./sites.ts";
 
 /** About 100 MB. */
@@ -135,19 +135,26 @@ const memory: Measurement = {
   },
 };
 
+/** One long wait in a whole import is what people notice, but on a busy disk each import has another one. */
 const answersMeanwhile: Measurement = {
   name: "Longest wait for an answer during this import, against the 200 ms it may take",
   unit: "ms",
   limit: 1,
   async measure() {
     await using prepared = await prepare();
-    const { orvel, importArchive } = prepared;
-    let isDone = false;
-    const importing = importArchive().finally(() => (isDone = true));
-    let longestMs = 0;
-    while (!isDone) longestMs = Math.max(longestMs, await timed(() => askOrvel(orvel, "{ _empty }")));
-    await importing;
-    return { ours: longestMs, bare: 200 };
+    const { orvel, importArchive, deleteSite } = prepared;
+    const longestMs: number[] = [];
+    for (let run = 0; run < 3; run++) {
+      let isDone = false;
+      const importing = importArchive().finally(() => (isDone = true));
+      let waitMs = 0;
+      while (!isDone) waitMs = Math.max(waitMs, await timed(() => askOrvel(orvel, "{ _empty }")));
+      const { id, path } = await importing;
+      longestMs.push(waitMs);
+      await deleteSite(id);
+      await rm(path, { recursive: true });
+    }
+    return { ours: median(longestMs), bare: 200 };
   },
 };
 

@@ -117,7 +117,7 @@ const query = `{ sites {
 const querySites: Measurement = {
   name: `Query ${siteCount} sites, against a server that has the answer ready`,
   unit: "ms",
-  limit: 5.5,
+  limit: 3,
   async measure() {
     await using registry = new Registry();
     await registry.graphql.start();

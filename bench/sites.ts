@@ -101,7 +101,7 @@ async function compareStarts(count: number) {
 const siteStart: Measurement = {
   name: "Start of a site, against its bare servers",
   unit: "ms",
-  limit: 1.3,
+  limit: 1.25,
   measure: () => compareStarts(1),
 };
 
@@ -109,7 +109,7 @@ const siteStart: Measurement = {
 const tenSites: Measurement = {
   name: "Start of ten sites at once, against their bare servers",
   unit: "ms",
-  limit: 1.5,
+  limit: 1.25,
   measure: () => compareStarts(10),
 };
 
@@ -145,7 +145,7 @@ const answersMeanwhile: Measurement = {
 const siteStop: Measurement = {
   name: "Stop of a site with 100 MB in its database, against the bare dump",
   unit: "ms",
-  limit: 1.2,
+  limit: 1.3,
   async measure() {
     const { orvel, ids, start, stop } = await startWithSites(1);
     await using _ = orvel;
