@@ -199,7 +199,7 @@ test.each([
     runPhp(shop, `update_option('oven', 'https://${from}/oven');`);
     run(shop, "wp", "config", "set", "WP_HOME", `http://${from}`);
     const code = await readFile(wpConfig, "utf8");
-    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill(posix_getppid(), ${signal}); sleep(3); exit(1); }`;
+    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill(${orvel.process.pid}, ${signal}); sleep(3); exit(1); }`;
     await writeFile(wpConfig, code.replace("<?php", killer));
     await send("changeSiteDomain", shop, { old: from, new: to });
     await orvel.ended();

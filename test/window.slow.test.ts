@@ -292,8 +292,10 @@ test("a window waits for a main process that is held up, and a new one begins wh
   await answerConsent(first);
   await createSite(first, "shop", { "index.php": "Fresh" });
   const waiting = await openWindow(address);
-  first.process.kill("SIGSTOP");
   await waiting.getByRole("link", { name: "shop" }).click();
+  // The main process also serves the page's code.
+  await waiting.getByRole("button", { name: "Start site" }).waitFor();
+  first.process.kill("SIGSTOP");
   await waiting.getByRole("button", { name: "Start site" }).click();
   first.process.kill("SIGCONT");
   await waiting.getByRole("button", { name: "Stop site" }).waitFor();
