@@ -160,11 +160,12 @@ async function startApplication(code = "") {
 }
 
 test.each([
-  ["exits", "setTimeout(() => process.exit(), 500);"],
-  ["is killed", "setTimeout(() => process.kill(process.pid, 'SIGKILL'), 500);"],
+  ["exits", "process.exit()"],
+  ["is killed", "process.kill(process.pid, 'SIGKILL')"],
 ])("when the application %s, its servers end", async (_, code) => {
-  const { application, serverPid } = await startApplication(code);
+  const { application, serverPid } = await startApplication(`process.stdin.once("data", () => ${code});`);
   expect(isRunning(serverPid)).toBe(true);
+  application.stdin.write("end");
   await once(application, "exit");
   await vi.waitFor(() => expect(isRunning(serverPid)).toBe(false));
 });
