@@ -185,16 +185,22 @@ export class CloneSiteService {
     phases.done("dump");
     await copySiteFolder(source, copy);
     phases.done("files");
-    await waitForAll([this.#copyUploads(source, copy), this.#startWithContent(source, copy, databases, phases)]);
+    const failure = new AbortController();
+    const starting = this.#startWithContent(source, copy, databases, phases);
+    starting.catch(() => failure.abort());
+    await waitForAll([starting, this.#copyUploads(source, copy, failure.signal)]);
     phases.done("uploads");
     this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
   }
 
-  async #copyUploads(source: Site, copy: Site): Promise<void> {
+  async #copyUploads(source: Site, copy: Site, signal: AbortSignal): Promise<void> {
     const { siteData, siteQueue } = this.#services;
-    await copyUploads(source, copy);
-    // A deletion that has begun meanwhile may have taken away files before their turn.
-    await siteQueue.run(source.id, async () => findSite(siteData, source.id));
+    try {
+      await copyUploads(source, copy, signal);
+    } finally {
+      // A deletion that has begun meanwhile may have taken away files before their turn.
+      await siteQueue.run(source.id, async () => findSite(siteData, source.id));
+    }
   }
 
   async #startWithContent(source: Site, copy: Site, databases: DatabaseCopy, phases: Phases): Promise<void> {
@@ -204,16 +210,19 @@ export class CloneSiteService {
     phases.done("services");
     const routed = router.restart();
     siteProgress.show(copy.id, "Copying site database");
-    await waitForAll([databases.give(), separateWordPress(this.#services, source, copy)]);
+    await databases.give();
     phases.done("database");
-    await this.#moveWordPress(copy);
+    await this.#moveWordPress(source, copy);
     phases.done("addresses");
+    // What may still go on.
+    siteProgress.show(copy.id, "Copying site files");
     await routed;
   }
 
   /** Makes the content that the copy has got its own. */
-  async #moveWordPress(copy: Site): Promise<void> {
+  async #moveWordPress(source: Site, copy: Site): Promise<void> {
     const { changeSiteDomain, multiSite, siteDatabase } = this.#services;
+    await separateWordPress(this.#services, source, copy);
     // Before WordPress is installed it has no addresses.
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);

@@ -72,6 +72,10 @@ test.skipIf(process.platform === "win32")(
     expect(read(`${uploads}/2026/bread.jpg`)).toBe("rye");
     for (const { longPath } of [source, copy]) chmodSync(join(longPath, uploads, "2026"), 0o755);
 
+    const failed = fixture.addSite("failed");
+    await copyUploads(source, failed, AbortSignal.abort());
+    expect(existsSync(join(failed.longPath, uploads, "2026"))).toBe(false);
+
     const linked = fixture.addSite("linked");
     mkdirSync(join(linked.longPath, "app/public/wp-content"), { recursive: true });
     symlinkSync(fixture.folder, join(linked.longPath, uploads));

@@ -37,9 +37,11 @@ export async function copySiteFolder(source: Site, copy: Site): Promise<void> {
   for (const file of await listSettings(to)) await replacePlaces(file, places);
 }
 
-export async function copyUploads(source: Site, copy: Site): Promise<void> {
+/** Stops at the next file when the signal is aborted. */
+export async function copyUploads(source: Site, copy: Site, signal?: AbortSignal): Promise<void> {
   if (!hasOwnUploads(source)) return;
   await copyDirectory(join(source.longPath, uploadsPath), join(copy.longPath, uploadsPath), {
+    isWanted: () => !signal?.aborted,
     moveLink: (target, link) => moveLink(source, copy, target, link),
   });
 }

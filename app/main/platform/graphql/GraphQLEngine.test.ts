@@ -75,4 +75,6 @@ test("a query that takes long is answered in the same way when it comes again, o
     expect(answerCompiled).toHaveBeenCalled();
   });
   expect(await ask({ atMost: 1 })).toEqual({ data: { breads: [expect.objectContaining({ name: "Rye" })] } });
+  const { errors } = await engine.run({ query, operationName: "Bake" });
+  expect(errors).toMatchObject([{ message: 'Unknown operation named "Bake".' }]);
 });

@@ -65,7 +65,8 @@ export class GraphQLEngine {
   /** Runs what `prepare` has returned. Queries that take long are compiled, and then take a fifth of the time. */
   execute(args: ExecutionArgs): Promise<ExecutionResult> | ExecutionResult {
     const compiled = this.#compiled.get(args.document);
-    if (compiled) return compiled(args);
+    // Otherwise the request names an operation that the query does not have.
+    if (compiled && getOperationAST(args.document, args.operationName)) return compiled(args);
     const startMs = performance.now();
     const result = execute(args);
     if (performance.now() - startMs > slowMs) {

@@ -63,6 +63,8 @@ test("a program can wait for its start, and one that is stopped meanwhile never 
   expect(existsSync(log)).toBe(false);
   begin();
   await whenLogged(1);
+  // After a crash, it would start again by now.
+  await delay(700);
   expect(readLog()).toEqual(["run"]);
 });
 

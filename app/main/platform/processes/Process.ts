@@ -91,6 +91,8 @@ export class Process {
       this.#stopping ??= this.#endChild(this.childProcess).finally(() => {
         this.#stopping = undefined;
       });
+      // From here on, nobody takes its end for a crash.
+      this.childProcess.cancelStart();
     }
     return this.#stopping ?? Promise.resolve();
   }
@@ -173,7 +175,6 @@ export class Process {
   }
 
   async #endChild(child: LaunchedProgram): Promise<void> {
-    child.cancelStart();
     await child.hasStarted;
     const { pid } = child;
     this.#logger.info("Killing process", { pid });

@@ -6,7 +6,7 @@ import { LaunchedProgram } from "./LaunchedProgram.ts";
 
 /**
  * Runs a program and returns both outputs, like `execOutputs`, but without blocking this process for the start. For
- * programs that sites need often. An error has the same members as Node's own.
+ * programs that sites need often. Of a program that fails, the error has the same members as Node's own.
  */
 export async function execLaunched(file: string, args: string[], env: NodeJS.ProcessEnv): Promise<Outputs> {
   const program = new LaunchedProgram(getSafePath(file), args, { env });
