@@ -1,6 +1,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AppState } from "../app/shared/types/AppState.ts";
@@ -286,27 +287,34 @@ test("the About window opens once, and names the version and what the applicatio
   await about.close();
 });
 
-test("a window waits for a main process that is held up, and a new one begins where the last one ended", async () => {
-  await using first = await Orvel.start();
-  const address = await first.nextWindow();
-  await answerConsent(first);
-  await createSite(first, "shop", { "index.php": "Fresh" });
-  const waiting = await openWindow(address);
-  await waiting.getByRole("link", { name: "shop" }).click();
-  // The main process also serves the page's code.
-  await waiting.getByRole("button", { name: "Start site" }).waitFor();
-  first.process.kill("SIGSTOP");
-  await waiting.getByRole("button", { name: "Start site" }).click();
-  first.process.kill("SIGCONT");
-  await waiting.getByRole("button", { name: "Stop site" }).waitFor();
-  first.process.kill("SIGKILL");
-  await first.ended();
+test(
+  "a window waits for a main process that is held up, and a new one begins where the last one ended",
+  { timeout: 60_000 },
+  async () => {
+    await using first = await Orvel.start();
+    const address = await first.nextWindow();
+    await answerConsent(first);
+    await createSite(first, "shop", { "index.php": "Fresh" });
+    const waiting = await openWindow(address);
+    first.process.kill("SIGSTOP");
+    const click = async () => {
+      await waiting.getByRole("link", { name: "shop" }).click();
+      await waiting.getByRole("button", { name: "Start site" }).click();
+    };
+    // The page may wait for its own code or for an answer before it takes the second click.
+    const [clicking] = [click(), await delay(1000)];
+    first.process.kill("SIGCONT");
+    await clicking;
+    await waiting.getByRole("button", { name: "Stop site" }).waitFor();
+    first.process.kill("SIGKILL");
+    await first.ended();
 
-  await using second = await Orvel.start({ home: first.home });
-  const next = await openWindow(await second.nextWindow());
-  await next.getByRole("button", { name: "Start shop" }).click();
-  await expect.poll(() => next.getByText("1 site running").count(), { timeout: 10_000 }).toBe(1);
-});
+    await using second = await Orvel.start({ home: first.home });
+    const next = await openWindow(await second.nextWindow());
+    await next.getByRole("button", { name: "Start shop" }).click();
+    await expect.poll(() => next.getByText("1 site running").count(), { timeout: 10_000 }).toBe(1);
+  },
+);
 
 test("among 500 sites that keep changing, a click is answered within 100 ms", async () => {
   await using large = await Orvel.start();
