@@ -34,6 +34,8 @@ export class RouterServer {
   readonly #logger: Logger;
   #process: Process | undefined;
   #nginxPath: string | undefined;
+  /** What nginx has said of a port that another program has. */
+  #conflict = "";
 
   constructor(listeners: Listeners, logger: Logger) {
     this.#listeners = listeners;
@@ -64,6 +66,7 @@ export class RouterServer {
     const { onTrouble, onRecovery } = this.#listeners;
     const conflict = Promise.withResolvers<void>();
     this.#nginxPath = configuration.nginxPath;
+    this.#conflict = "";
     this.#process = new Process({
       name: "nginx",
       binPath: configuration.nginxPath,
@@ -76,12 +79,15 @@ export class RouterServer {
     // It tries for seconds to get a taken port. Nobody should have to wait for that to learn of it.
     this.#process.childProcess?.stderr?.on("data", (chunk: Buffer) => {
       if (!isPortConflict(chunk.toString())) return;
-      onTrouble(chunk.toString());
+      this.#conflict = chunk.toString();
+      onTrouble(this.#conflict);
       conflict.resolve();
     });
     const isServing = this.#waitFor(configuration);
     void conflict.promise.then(async () => {
-      if (await isServing) onRecovery();
+      if (!(await isServing)) return;
+      this.#conflict = "";
+      onRecovery();
     });
     await Promise.race([isServing, conflict.promise]);
   }
@@ -115,7 +121,7 @@ export class RouterServer {
     if (server === this.#process) {
       this.#logger.warn("The router does not answer.");
       // Of its end the process tells by itself.
-      if (!server.errored) this.#listeners.onTrouble("");
+      if (!server.errored) this.#listeners.onTrouble(this.#conflict);
     }
     return false;
   }
