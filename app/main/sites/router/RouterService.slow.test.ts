@@ -244,6 +244,18 @@ test("a taken port is shown at once, and forgotten when it becomes free", async 
   expect(await read("one.local")).toBe("one.local");
 });
 
+test("however long nginx tries to get a taken port, people read what is wrong", async () => {
+  await addSite("one.local");
+  const other = createListener().listen(ports[0], "127.0.0.1");
+  await once(other, "listening");
+  await router.restart();
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => now() + 20_000);
+  await vi.waitFor(() => expect(banners).toEqual(["clear", "Use localhost", "Use localhost"]));
+  clock.mockRestore();
+  other.close();
+});
+
 test("the last wish counts, and a restart that nobody waits for tells the user when it fails", async () => {
   await addSite("one.local");
   const first = router.restart();
