@@ -10,6 +10,8 @@ export interface LaunchOrder {
   args: string[];
   env: NodeJS.ProcessEnv;
   cwd: string | undefined;
+  /** It goes on when the main process is gone. */
+  mayFinish: boolean;
 }
 
 /** What the launcher tells of a program: first `started`, last `close`. */
@@ -32,6 +34,7 @@ interface Options {
   env?: NodeJS.ProcessEnv | undefined;
   cwd?: string | undefined;
   startsAfter?: Promise<unknown> | undefined;
+  mayFinish?: boolean;
 }
 
 let launcher: ChildProcess | undefined;
@@ -55,7 +58,7 @@ export class LaunchedProgram extends EventEmitter<Events> {
   #isOrdered = false;
   #hasEnded = false;
 
-  constructor(program: string, args: string[], { env = process.env, cwd, startsAfter }: Options) {
+  constructor(program: string, args: string[], { env = process.env, cwd, startsAfter, mayFinish = false }: Options) {
     super();
     this.hasStarted = this.#start.promise;
     programs.set(this.#id, this);
@@ -63,7 +66,7 @@ export class LaunchedProgram extends EventEmitter<Events> {
       // Its start may have been cancelled meanwhile.
       if (!programs.has(this.#id)) return;
       this.#isOrdered = true;
-      startLauncher().send({ id: this.#id, program, args, env, cwd } satisfies LaunchOrder);
+      startLauncher().send({ id: this.#id, program, args, env, cwd, mayFinish } satisfies LaunchOrder);
     };
     if (startsAfter) void startsAfter.then(order);
     else order();

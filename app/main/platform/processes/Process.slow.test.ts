@@ -172,6 +172,18 @@ test.each([
   await vi.waitFor(() => expect(isRunning(serverPid)).toBe(false));
 });
 
+test("a command that is at work when the application is killed may finish", async () => {
+  const module = JSON.stringify(new URL("./execLaunched.ts", import.meta.url).href);
+  const script = `
+    import { execLaunched } from ${module};
+    await execLaunched("/bin/sh", ["-c", "echo begun >> ${log}; sleep 1; echo done >> ${log}"], {});`;
+  const application = spawn(process.execPath, ["--input-type=module", "--eval", script], { stdio: "ignore" });
+  await whenLogged(1);
+  application.kill("SIGKILL");
+  await whenLogged(2);
+  expect(readLog()).toEqual(["begun", "done"]);
+});
+
 test("an interrupt ends the servers first, unless the application answers it", async () => {
   const { application, serverPid } = await startApplication("process.once('SIGINT', () => console.log('Sure?'));");
   application.kill("SIGINT");

@@ -9,7 +9,8 @@ import { LaunchedProgram } from "./LaunchedProgram.ts";
  * programs that sites need often. Of a program that fails, the error has the same members as Node's own.
  */
 export async function execLaunched(file: string, args: string[], env: NodeJS.ProcessEnv): Promise<Outputs> {
-  const program = new LaunchedProgram(getSafePath(file), args, { env });
+  // An update of WordPress that ends half-way would leave the site broken.
+  const program = new LaunchedProgram(getSafePath(file), args, { env, mayFinish: true });
   const [stdout, stderr, [code, signal]] = await Promise.all([
     text(program.stdout),
     text(program.stderr),

@@ -6,6 +6,7 @@ import { signalTree } from "./processTree.ts";
 // Runs in a process of its own and starts programs for the main process. Keep it small: the more memory it has, the
 // longer each start takes.
 
+/** Those that end with the main process. */
 const running = new Set<ChildProcess>();
 
 /** Needs `whenSent` in any case: without it, news that the main process can't take any more would end this process. */
@@ -13,7 +14,7 @@ function tell(news: LauncherNews, whenSent = () => {}): void {
   if (process.connected) process.send!(news, undefined, undefined, whenSent);
 }
 
-function start({ id, program, args, env, cwd }: LaunchOrder): void {
+function start({ id, program, args, env, cwd, mayFinish }: LaunchOrder): void {
   const child = spawn(program, args, {
     env,
     cwd,
@@ -23,7 +24,7 @@ function start({ id, program, args, env, cwd }: LaunchOrder): void {
     // away from the databases.
     detached: process.platform !== "win32",
   });
-  running.add(child);
+  if (!mayFinish) running.add(child);
   tell({ id, event: "started", pid: child.pid });
   child.on("error", ({ message }) => tell({ id, event: "error", message }));
   child.on("exit", () => tell({ id, event: "exit" }));
