@@ -174,7 +174,6 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   if (tosWindowMgr.isBlockingOtherWindows) void acceptance.then(openFirstWindow);
   else openFirstWindow();
   phases.done("window");
-  // Loading GraphQL blocks the process for a moment, so do it while the browser is starting.
   void container.get("graphql").start();
   logger.info(`Started in ${phases.toString()}`);
   reportDamagedRecords(desktopShell, damagedRecords);

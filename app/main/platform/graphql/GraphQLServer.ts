@@ -35,24 +35,31 @@ class Refusal extends Error implements Answer {
 }
 
 /**
- * Answers all programs on this machine that know the token. The server can listen before its backend has loaded;
- * requests then wait for the backend.
+ * Answers all programs on this machine that know the token. The first request loads the backend: that blocks the process
+ * for a moment, and would delay the first window if it was done at start-up.
  */
 export class GraphQLServer {
   readonly #authToken: string;
   readonly #logger: Logger;
   readonly #server = createServer((request, response) => void this.#serve(request, response));
-  readonly #backend = Promise.withResolvers<Backend>();
-  #sockets: WebSocketEndpoint | undefined;
+  readonly #loadBackend: (server: GraphQLServer) => Promise<Backend>;
+  #backend: Promise<Backend> | undefined;
 
   readonly isAuthorized = (authorization: unknown): boolean =>
     typeof authorization === "string" && isSameSecret(authorization, `Bearer ${this.#authToken}`);
 
-  constructor(authToken: string, logger: Logger) {
+  constructor(authToken: string, logger: Logger, loadBackend: (server: GraphQLServer) => Promise<Backend>) {
     this.#authToken = authToken;
     this.#logger = logger;
-    this.#server.on("upgrade", (...connection) => {
-      void this.#backend.promise.then(({ sockets }) => sockets.connect(...connection));
+    this.#loadBackend = loadBackend;
+    this.#server.on("upgrade", (request, socket, head) => {
+      this.#getBackend().then(
+        ({ sockets }) => sockets.connect(request, socket, head),
+        (error: unknown) => {
+          this.#logger.error("A connection failed.", { error });
+          socket.destroy();
+        },
+      );
     });
   }
 
@@ -65,15 +72,16 @@ export class GraphQLServer {
     return { port, authToken: this.#authToken, url: `http://${address}`, subscriptionUrl: `ws://${address}` };
   }
 
-  serve(backend: Backend): void {
-    this.#sockets = backend.sockets;
-    this.#backend.resolve(backend);
-  }
-
   async end(): Promise<void> {
-    await this.#sockets?.end();
+    const backend = await this.#backend?.catch(() => undefined);
+    await backend?.sockets.end();
     this.#server.close();
     this.#server.closeAllConnections();
+  }
+
+  #getBackend(): Promise<Backend> {
+    this.#backend ??= this.#loadBackend(this);
+    return this.#backend;
   }
 
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -101,7 +109,7 @@ export class GraphQLServer {
     }
     if (request.method !== "POST") throw new Refusal(405, "Queries and mutations are posted.");
     const operation = await readOperation(request);
-    const { engine } = await this.#backend.promise;
+    const { engine } = await this.#getBackend();
     const result = await engine.run(operation);
     return { status: "data" in result ? 200 : 400, json: JSON.stringify(result) };
   }

@@ -33,7 +33,7 @@ export class GraphQLService {
     this.#logger = orvelLogger.child({ thread: "main", class: "GraphQLService" });
   }
 
-  /** Replaces the service's earlier fragment. After `start`, changes only take effect at the next start. */
+  /** Replaces the service's earlier fragment. After the first request, changes only take effect at the next start. */
   registerGraphQLService(serviceId: string, typeDefs?: DocumentNode | null, resolvers?: Resolvers | null): void {
     this.#fragments.set(serviceId, { typeDefs, resolvers });
   }
@@ -41,15 +41,14 @@ export class GraphQLService {
   /** Resolves when the server is ready and other programs can find it. */
   async start(): Promise<void> {
     if (this.#server) throw new Error("GraphQL server already started.");
-    const server = new GraphQLServer(chooseToken(), this.#logger);
+    const server = new GraphQLServer(chooseToken(), this.#logger, (each) => this.#loadBackend(each));
     this.#server = server;
     let connection: GraphQLConnectionInfo;
     try {
       connection = await server.listen(this.DEFAULT_PORT);
-      // Windows copy this when they open, which can be before the backend has loaded.
+      // Windows copy this when they open.
       globalThis.graphqlConnectionInfo = connection;
       sendIPCEvent("graphqlServerStarted", connection);
-      server.serve(await this.#loadBackend(server));
     } catch (error) {
       this.#logger.error(error instanceof Error ? error : String(error));
       globalThis.graphqlConnectionInfo = undefined;
