@@ -4,6 +4,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { ImportInstallSiteError } from "./importers/importErrors.ts";
 import { importGetManifest } from "./manifests/importGetManifest.ts";
 import {
   importerNames,
@@ -71,7 +72,7 @@ export class ImportSiteService {
       track("success");
       return site;
     } catch (error) {
-      const message = describeReason(error);
+      const message = describeFailure(error);
       this.#logger.error(message, { originalError: error });
       sendIPCEvent("showToast", {
         toastTrigger: "import",
@@ -138,6 +139,15 @@ export class ImportSiteService {
       for (const track of trackers) track(stage);
     };
   }
+}
+
+/** Most failures say what people can do. Only this one stands for any that a site's own content may cause. */
+function describeFailure(error: unknown): string {
+  const message = describeReason(error);
+  if (!(error instanceof ImportInstallSiteError)) return message;
+  let first: unknown = error;
+  while (first instanceof Error && first.cause) first = first.cause;
+  return `${message}: ${describeReason(first).trim().split("\n")[0]}`;
 }
 
 function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {

@@ -145,6 +145,11 @@ function parseDirectory(directory: Buffer): ZipItem[] {
     items.push(parseItem(directory.subarray(at, nameEnd), directory.subarray(nameEnd, extraEnd)));
     at = extraEnd + directory.readUInt16LE(at + 32);
   }
+  // Some programs on Windows use the separator of their system, whatever system they say they are on. Only the names of
+  // folders may then end in a slash.
+  if (!items.some(({ name }) => /\/./.test(name))) {
+    for (const item of items) item.name = item.name.replaceAll("\\", "/");
+  }
   return items;
 }
 
@@ -185,10 +190,17 @@ function parseExtra(extra: Buffer): Map<number, Buffer> {
 
 /** Many programs write UTF-8 without saying so. `unicodeName` has five bytes in front of the name. */
 function readName(bytes: Buffer, unicodeName: Buffer | undefined, system: number): string {
-  const name = unicodeName ? unicodeName.toString("utf8", 5) : bytes.toString(isUtf8(bytes) ? "utf8" : "latin1");
-  // Old programs on Windows use the separator of their system.
-  return system === 0 && !name.includes("/") ? name.replaceAll("\\", "/") : name;
+  if (unicodeName) return unicodeName.toString("utf8", 5);
+  if (isUtf8(bytes)) return bytes.toString();
+  return system === 0 ? readOldName(bytes) : bytes.toString("latin1");
 }
+
+/** What the bytes from 128 on stand for in archives from DOS and Windows. */
+const oldLetters =
+  "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00A0";
+
+const readOldName = (bytes: Buffer): string =>
+  Array.from(bytes, (byte) => (byte < 128 ? String.fromCharCode(byte) : oldLetters[byte - 128])).join("");
 
 function parseTime(time: number, day: number): Date {
   const [year, month, date] = [(day >> 9) + 1980, ((day >> 5) & 15) - 1, day & 31];

@@ -8,6 +8,8 @@ interface Target {
   usualCollation: string;
   /** Is there already. */
   database?: string;
+  /** Of the dump, which may create one and switch to it. Its content goes to the one above. */
+  oldDatabase?: string | undefined;
   /** Whether views, triggers and routines get the account that reads the dump as their owner. */
   takesOwnership?: boolean;
 }
@@ -17,7 +19,7 @@ const accountPart = /(?:`[^`]{1,64}`|'[^']{1,64}'|"[^"]{1,64}"|[\w.%-]{1,64})/.s
 const clauses = [
   // Some tools write the name within quotation marks.
   /(collat(?:e|ion_connection)[\s=]{1,4})(['"`]?)(utf8mb4_\w{1,60}_(?:ci|cs|bin)\b)\2/,
-  /create database (`[^`'"\s]{1,64}`)/,
+  /((?:create|drop) database [^`'";]{0,30}|\buse )`([^`'"\s]{1,64})`/,
   // The replication of the other server.
   /@@(?:global|session)\.(gtid_purged|sql_log_bin)\b/,
   new RegExp(`(definer)\\s{0,4}=\\s{0,4}${accountPart}@${accountPart}`),
@@ -29,20 +31,22 @@ export function adaptToServer({
   hasCollation,
   usualCollation,
   database = "",
+  oldDatabase,
   takesOwnership = false,
 }: Target): StatementChange {
-  const own = `\`${database}\``.toLowerCase();
   const findNearest = (collation: string) =>
     // What was told apart in a unique column must stay apart.
     /_(bin|as|cs)(_|$)/.test(collation) ? "utf8mb4_bin" : usualCollation;
   return {
     pattern,
-    replace(match, clause, quote, collation, newDatabase, replicationVariable, definer) {
+    replace(match, clause, quote, collation, beforeDatabase, dumpDatabase, replicationVariable, definer) {
       if (definer) return takesOwnership ? "" : match;
       // Becomes a variable that nobody reads.
       if (replicationVariable) return `@${replicationVariable}`;
-      if (newDatabase) {
-        return newDatabase.toLowerCase() === own ? `CREATE DATABASE IF NOT EXISTS ${newDatabase}` : match;
+      if (beforeDatabase) {
+        const name = dumpDatabase === oldDatabase ? database : dumpDatabase!;
+        if (name.toLowerCase() !== database.toLowerCase()) return match;
+        return `${/^create/i.test(beforeDatabase) ? "CREATE DATABASE IF NOT EXISTS " : beforeDatabase}\`${name}\``;
       }
       const name = collation!.toLowerCase();
       return hasCollation(name) ? match : `${clause}${quote}${findNearest(name)}${quote}`;

@@ -10,6 +10,11 @@ interface ImportAccount {
   /** Both are for the user `root`. The first one fails when there is no such account yet. */
   removal: string;
   creation: string;
+  /**
+   * For the user `root`, after the dump. WordPress signs in as `root`, and functions that run with the rights of whoever
+   * calls them would get all of them.
+   */
+  restriction: string;
   /** The option file by which a client program signs in. */
   options: string;
 }
@@ -36,6 +41,7 @@ export function describeImportAccount({ mysql }: Pick<Site, "mysql">): ImportAcc
       // Otherwise, servers that keep a binary log take triggers from `root` only.
       "SET GLOBAL log_bin_trust_function_creators = 1;",
     ].join("\n"),
+    restriction: `UPDATE mysql.proc SET security_type = 'DEFINER' WHERE definer = '${name}@localhost'`,
     options: `[client]\nuser=${name}\npassword=${password}\n`,
   };
 }

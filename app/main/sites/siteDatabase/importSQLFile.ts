@@ -41,6 +41,8 @@ export function createImportSQLFile(
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
     await using file = await open(sqlFile);
     await requireWholeDump(file, basename(sqlFile));
+    // Our own dumps have all databases of a server, which keep their names.
+    const oldDatabase = asRoot ? undefined : await findDatabaseName(file);
     const ask = (query: string) => siteDatabase.runQuery(site, query, false);
     const answer = await ask(
       `SELECT ${waiting}; SET ${waiting} = 0; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`,
@@ -48,14 +50,14 @@ export function createImportSQLFile(
     const [usualWaiting, ...collations] = answer.split("\n");
     const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
     const optionFile = join(getSafePath(service.configPath), "import.cnf");
+    const account = describeImportAccount(site);
     try {
-      const account = describeImportAccount(site);
       // Not as arguments: everyone on this machine can read those, and there is a password among them.
       await runClient(service, [], [Readable.from([account.removal])]).catch(() => {});
       await runClient(service, [], [Readable.from([account.creation])]);
       if (!asRoot) writeSecureFile(optionFile, account.options);
       await feedClient(service, file, {
-        change: adaptToDatabase(site, collations, !asRoot),
+        change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
         signIn: asRoot ? [] : [`--defaults-extra-file=${optionFile}`],
       });
     } catch (error) {
@@ -64,6 +66,7 @@ export function createImportSQLFile(
       throw error;
     } finally {
       await rm(optionFile, { force: true });
+      if (!asRoot) await ask(account.restriction).catch(() => {});
     }
     await ask(settle);
     return sqlFile;
@@ -71,14 +74,24 @@ export function createImportSQLFile(
   return (site, sqlFile, options) => siteQueue.run(site.id, () => importFile(site, sqlFile, options));
 }
 
-function adaptToDatabase(site: Site, collations: string[], takesOwnership: boolean): StatementChange {
+/** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */
+async function findDatabaseName(file: FileHandle): Promise<string | undefined> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0);
+  return /^use `([^`]+)`/im.exec(buffer.toString("latin1", 0, bytesRead))?.[1];
+}
+
+function adaptToDatabase(
+  site: Site,
+  collations: string[],
+  dump: { takesOwnership: boolean; oldDatabase: string | undefined },
+): StatementChange {
   // MariaDB lists some without their character set.
   const names = new Set(collations.map((name) => name.replace("utf8mb4_", "")));
   return adaptToServer({
     hasCollation: (name) => names.has(name.replace("utf8mb4_", "")),
     usualCollation: "utf8mb4_unicode_ci",
     database: site.mysql?.database ?? "local",
-    takesOwnership,
+    ...dump,
   });
 }
 

@@ -15,6 +15,7 @@ function adaptTo(collations: string[]) {
     hasCollation: (name) => collations.includes(name),
     usualCollation: "utf8mb4_unicode_ci",
     database: "Shop",
+    oldDatabase: "bakery",
   });
 }
 
@@ -44,6 +45,10 @@ test.each([
     "COLLATE utf8mb4_unicode_ci COLLATE utf8mb4_unicode_520_ci",
   ],
   ["create database `shop`; CREATE DATABASE `shop2`", "CREATE DATABASE IF NOT EXISTS `shop`; CREATE DATABASE `shop2`"],
+  [
+    "/*!40000 DROP DATABASE IF EXISTS `bakery`*/; CREATE DATABASE /*!32312 IF NOT EXISTS*/ `bakery` /*!40100 */; USE `bakery`",
+    "/*!40000 DROP DATABASE IF EXISTS `Shop`*/; CREATE DATABASE IF NOT EXISTS `Shop` /*!40100 */; USE `Shop`",
+  ],
   [`--It's\n'create database \`'${lacking} \`a\``, `--It's\n'create database \`'${known} \`a\``],
   // Nothing is replaced from here on.
   ["ends in COLLATE=utf8mb4_09"],

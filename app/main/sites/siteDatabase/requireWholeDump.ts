@@ -18,6 +18,9 @@ export async function requireWholeDump(file: FileHandle, name: string): Promise<
   const { size } = await file.stat();
   const beginning = await readText(file, 0);
   if (!beginning.trim() && size <= edgeLength) throw new Error(`The SQL file "${name}" is empty.`);
+  if (/^(\xFF\xFE|\xFE\xFF)/.test(beginning)) {
+    throw new Error(`The SQL file "${name}" is in UTF-16, which databases don't read. Save it as UTF-8.`);
+  }
   const program = programs.find((each) => each.beginning.test(beginning.replaceAll("\r", "")));
   if (!program) return;
   const lastLines = (await readText(file, Math.max(0, size - edgeLength))).split("\n");

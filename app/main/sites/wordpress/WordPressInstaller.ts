@@ -123,10 +123,10 @@ export class WordPressInstaller {
   /** Makes sure that a release is here, and selects it. */
   async getVersion(version: string, language = "en_US"): Promise<string> {
     if (version === "latest") return await this.maybeGetLatestVersion(language);
-    this.selectedWPVersion = version;
     if (!existsSync(this.#findCached(version, this.siteLanguage))) {
       await this.download({ version, download: `${endpoints.wordpressDownloads}/release/wordpress-${version}.tar.gz` });
     }
+    this.selectedWPVersion = version;
     return version;
   }
 

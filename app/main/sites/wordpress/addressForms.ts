@@ -33,7 +33,10 @@ export interface Move {
 /** Gives the old and the new address in this form. A host that has the prefix already does not get it twice. */
 export function formatAddresses({ start, prefix }: AddressForm, move: Move): [oldAddress: string, newAddress: string] {
   const newStart = start.replace(/^https?/, move.desiredProtocol ?? "$&");
-  const [oldRest, newRest] = [move.oldHost, move.newHost].map((host) => prefix + withoutStart(host, prefix));
+  const slash = start.includes("\\") ? "\\/" : "/";
+  const [oldRest, newRest] = [move.oldHost, move.newHost].map(
+    (host) => prefix + withoutStart(host, prefix).replaceAll("/", slash),
+  );
   return [start + oldRest, newStart + newRest];
 }
 

@@ -128,6 +128,16 @@ test("a file that a tar archive has twice does not come from elsewhere", async (
   expect(listTarget()).toEqual(["one"]);
 });
 
+test("archives from Windows may have its separators and its old letters", async () => {
+  const archive = await zip({ name: "gro~\\menu.txt" });
+  const bytes = Buffer.from(readFileSync(archive, "latin1").replaceAll("gro~", "gro\xe1"), "latin1");
+  // The system on which it was made.
+  bytes[bytes.indexOf("PK\x01\x02") + 5] = 0;
+  writeFileSync(archive, bytes);
+  await unpack(archive);
+  expect(listTarget()).toEqual(["groß", "groß/menu.txt"]);
+});
+
 test("an archive that is larger than the disk is not even begun", async () => {
   const archive = await zip(...Array.from({ length: 1000 }, (_, index) => ({ name: `${index}.txt` })));
   const bytes = readFileSync(archive);

@@ -1,10 +1,12 @@
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { describeReason } from "../../../../node/describeReason.ts";
 import { truncateList } from "../../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import { quoteName, quoteText } from "../../../sites/siteDatabase/quoteSql.ts";
 import type { ImporterServices } from "../importers.ts";
+import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 
 interface Options {
   site: Site;
@@ -68,6 +70,7 @@ export class DumpImport {
   async #importFiles(files: string[]): Promise<void> {
     const { logger, signal, site } = this.#options;
     const failed: string[] = [];
+    let reason: string | undefined;
     let count = 0;
     for (const file of files.toSorted(sortSchemaSQLFiles)) {
       signal?.throwIfAborted();
@@ -87,25 +90,22 @@ export class DumpImport {
         signal?.throwIfAborted();
         logger.error(`Unable to import ${file}`, { error });
         failed.push(`• ${file.replace(site.longPath, "")}`);
+        reason ??= describeReason(error);
       }
     }
     if (count === 0) {
       logger.error("Orvel was unable to import any SQL files.", { failed });
-      throw new Error(`Orvel was unable to import any SQL files. Failed imports: \n\n${failed.join("\n")}`);
+      throw new Error(`Orvel was unable to import any SQL files. Failed imports: \n\n${failed.join("\n")}`, {
+        cause: reason,
+      });
     }
     if (failed.length > 0) void this.#tellFailedFiles(failed);
   }
 
-  /** Large dumps take minutes. When nobody wants the site any more, its database is ended under them. */
   async #importFile(file: string): Promise<void> {
     const { importSQLFile, siteProcessManager } = this.#services;
     const { signal, site } = this.#options;
-    const { promise: cancelled, resolve: endWaiting } = Promise.withResolvers<void>();
-    const importing = importSQLFile(site, file);
-    signal?.addEventListener("abort", () => endWaiting(), { once: true });
-    await Promise.race([importing, cancelled]);
-    if (signal?.aborted) await siteProcessManager.stop(site, {});
-    await importing;
+    await finishUnlessCancelled(importSQLFile(site, file), signal, () => siteProcessManager.stop(site, {}));
   }
 
   /** Nothing waits for the answer, since nobody else can work on the site meanwhile. */

@@ -24,6 +24,7 @@ import { announceNewSite } from "../../../sites/siteProvisioner/announceNewSite.
 import { listMissingPlaces } from "../../../sites/siteProvisioner/listMissingPlaces.ts";
 import { WordPressInstaller } from "../../../sites/wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
+import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 import { OldContent } from "./OldContent.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "../importers.ts";
@@ -43,7 +44,7 @@ const workerPath = fileURLToPath(new URL("../archives/unpackArchiveWorker.ts", i
 /** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
 const junk = [
   ".user.ini",
-  ...["cache", "advanced-cache.php", "upgrade"].map((name) => join("wp-content", name)),
+  ...["cache", "advanced-cache.php", "object-cache.php", "upgrade"].map((name) => join("wp-content", name)),
   ...[
     "mu-plugin.php",
     "veltrane-common",
@@ -294,7 +295,9 @@ export abstract class Importer {
     const { router, siteData, siteProgress, siteProvisioner } = this.services;
     siteProgress.show(this.site.id, "Provisioning Site");
     try {
-      await siteProvisioner.startNewSite(this.site, this.#newPlaces, { mayReplaceTemplates: true });
+      // A folder that the import has created goes with `#removeSite`.
+      const newPlaces = this.#newPlaces.includes(this.site.longPath) ? [] : this.#newPlaces;
+      await siteProvisioner.startNewSite(this.site, newPlaces, { mayReplaceTemplates: true });
       this.site = findSite(siteData, this.site.id);
       await router.restart();
     } catch (error) {
@@ -319,7 +322,8 @@ export abstract class Importer {
       return;
     }
     try {
-      await installer.getVersion(wpVersion || "latest");
+      // Without a network, or for a release that nobody offers, another one does.
+      await installer.getVersion(wpVersion || "latest").catch(() => installer.getVersion("latest"));
       await installer.copy();
       await installer.generateConfig();
       await installer.addDBInfoToConfig();
@@ -387,7 +391,10 @@ export abstract class Importer {
         prefix: () => this.getTablePrefix(),
         configuration: () => this.updateWPConfig(),
         address: () => this.getOldDomain(),
-        domain: () => this.changeDomain(),
+        domain: () => {
+          const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
+          return finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
+        },
       });
     } catch (error) {
       if (this.cancelled) throw error;
@@ -411,10 +418,14 @@ export abstract class Importer {
     await this.#createDumpImport().keepDatabase(task);
   }
 
+  /** An existing site goes on, whether somebody cancels or not. */
+  get #siteSignal(): AbortSignal | undefined {
+    return this.existingSite ? undefined : this.#cancellation.signal;
+  }
+
   #createDumpImport(): DumpImport {
     const { logger, site } = this;
-    const { signal } = this.#cancellation;
-    return new DumpImport(this.services, { logger, site, ...(!this.existingSite && { signal }) });
+    return new DumpImport(this.services, { logger, site, signal: this.#siteSignal });
   }
 
   protected async listSQLFiles(): Promise<string[]> {
@@ -461,6 +472,8 @@ export abstract class Importer {
       if (site) await siteProcessManager.stop(site, {});
       // All of it is still in the archive, and in the trash it would fill the disk.
       await this.cleanup();
+      const { longPath } = this.site;
+      if (this.#newPlaces.includes(longPath)) await rm(longPath, { recursive: true, force: true, maxRetries: 5 });
       if (site) await deleteSite.removeSite(site, this.#newPlaces);
     } catch (error) {
       this.logger.error("An unfinished import could not be removed.", { error });

@@ -1,10 +1,11 @@
 import { existsSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readFile, rename } from "node:fs/promises";
+import { chmod, constants, copyFile, mkdir, readFile, rename, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { MultiSite } from "../../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import { holds } from "../../../sites/registry/siteFolders.ts";
 import { quoteName } from "../../../sites/siteDatabase/quoteSql.ts";
+import { readDatabaseDefinitions } from "../../../sites/wordpress/readDatabaseDefinitions.ts";
 import { editWpConfig } from "../../../sites/wordpress/editWpConfig.ts";
 import { setWpConfigEnvironmentType } from "../../../sites/wordpress/setWpConfigEnvironmentType.ts";
 import { findUnpacked } from "../archives/findUnpacked.ts";
@@ -15,6 +16,9 @@ import { ImportInstallSiteError } from "./importErrors.ts";
 
 /** For archives with a WordPress folder and its dumps, whoever has made them. */
 export class ImporterGeneric extends Importer {
+  /** Whether the archive had none, or none that works. */
+  #hasNewConfiguration = false;
+
   async run(): Promise<Site> {
     return await this.createSite(async () => {
       await this.runSteps({
@@ -61,13 +65,13 @@ export class ImporterGeneric extends Importer {
     const { sql: sqlFolder, webRoot } = this.site.paths;
     const find = (name: string) => findUnpacked(this.originPath!, name);
     const source = fileDir === undefined ? undefined : await find(fileDir);
-    const dumps = await Promise.all(sql.map(find));
+    const dumps = await chooseDumps(await Promise.all(sql.map(find)), source);
     await this.clearPlaces([webRoot, sqlFolder]);
     await mkdir(sqlFolder, { recursive: true });
     for (const dump of dumps) {
       const place = findFreePlace(sqlFolder, basename(dump));
       // Plugins have such files too, and keep them.
-      if (source && holds(source, dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
+      if (source && holds(join(source, "wp-content"), dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
       else await rename(dump, place);
     }
     if (source) await this.placeWordPress(source);
@@ -82,7 +86,8 @@ export class ImporterGeneric extends Importer {
     await chmod(webRoot, 0o755);
     await removeForeignLinks(webRoot);
     const wpConfig = join(webRoot, "wp-config.php");
-    if (!existsSync(wpConfig)) return;
+    this.#hasNewConfiguration = !existsSync(wpConfig);
+    if (this.#hasNewConfiguration) return;
     const multiSite = readMultiSite(await editWpConfig(wpConfig, useOwnDatabase));
     if (multiSite === MultiSite.No || this.site.multiSite) return;
     this.site.multiSite = multiSite;
@@ -100,6 +105,47 @@ export class ImporterGeneric extends Importer {
     );
     await setWpConfigEnvironmentType(this.site);
     this.logger.info("Updated wp-config.php.");
+    if (this.#hasNewConfiguration) await this.#restoreNetwork();
+  }
+
+  /** The database of a network doesn't make it one: its configuration has to say so, and its web server. */
+  async #restoreNetwork(): Promise<void> {
+    const { siteData, siteDatabase, siteProcessManager } = this.services;
+    const [site, blogs, sitemeta] = ["site", "blogs", "sitemeta"].map((name) =>
+      quoteName(`${this.tablePrefix}${name}`),
+    );
+    const query = `SELECT s.id, b.blog_id, s.domain, s.path,
+      (SELECT MAX(meta_value) FROM ${sitemeta} WHERE meta_key = 'subdomain_install')
+      FROM ${site} s JOIN ${blogs} b ON b.site_id = s.id AND b.domain = s.domain AND b.path = s.path LIMIT 1`;
+    // Other sites don't have these tables.
+    const row = await siteDatabase.runQuery(this.site, query).catch(() => "");
+    if (!row) return;
+    const [siteID, blogID, domain, path, subdomains] = row.split("\t");
+    const isSubdomain = subdomains === "1";
+    await this.wpInstaller!.addMultiSiteToConfig({
+      multisite: true,
+      subdomains: isSubdomain,
+      siteID: Number(siteID),
+      blogID: Number(blogID),
+      ...(domain && { domain }),
+      ...(path && { path }),
+    });
+    this.site.multiSite = isSubdomain ? MultiSite.Subdomain : MultiSite.Subdir;
+    siteData.updateSite(this.site.id, { multiSite: this.site.multiSite });
+    await siteProcessManager.startQuietly(this.site, false);
+  }
+
+  override async removeCoreWpFiles(): Promise<void> {
+    await super.removeCoreWpFiles();
+    this.#hasNewConfiguration = true;
+  }
+
+  override async changeDomain(): Promise<void> {
+    await super.changeDomain();
+    const path = join(this.site.paths.webRoot, ".htaccess");
+    const rules = await readFile(path, "latin1").catch(() => "");
+    const adapted = adaptRules(rules, this.oldDomain ?? this.site.host, this.site.host);
+    if (adapted !== rules) await writeFile(path, adapted, "latin1");
   }
 
   override async getOldDomain(): Promise<string> {
@@ -111,6 +157,39 @@ export class ImporterGeneric extends Importer {
     this.oldDomain = new URL(address.trim()).host;
     return this.oldDomain;
   }
+}
+
+/**
+ * Archives of a whole server hold the dumps of other sites too: the configuration names the right one. Those in the
+ * content are older ones that a plugin has kept, or belong to plugins.
+ */
+async function chooseDumps(dumps: string[], source: string | undefined): Promise<string[]> {
+  if (!source) return dumps;
+  const code = await readFile(join(source, "wp-config.php"), "utf8").catch(() => "");
+  const { DB_NAME } = readDatabaseDefinitions(code);
+  const findOutside = (...folders: string[]) =>
+    dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
+  const choices = [
+    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
+    findOutside("wp-content"),
+    findOutside("wp-content/plugins", "wp-content/themes"),
+  ];
+  return choices.find((choice) => choice.length > 0) ?? dumps;
+}
+
+/**
+ * Many rules send visitors to HTTPS or to one domain. The router speaks HTTP with the site's own server, so there only the
+ * environment tells how they came.
+ */
+function adaptRules(rules: string, oldDomain: string, newDomain: string): string {
+  const escape = (domain: string) => domain.replaceAll(".", "\\.");
+  return rules
+    .replace(/%\{HTTPS\}(\s+)(\S+)/g, (_, space: string, wanted: string) => {
+      const isWanted = /on/i.test(wanted) !== wanted.startsWith("!");
+      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
+    })
+    .replaceAll(oldDomain, newDomain)
+    .replaceAll(escape(oldDomain), escape(newDomain));
 }
 
 /** Dumps of different folders may have the same name. */

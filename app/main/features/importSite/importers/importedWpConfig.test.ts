@@ -4,7 +4,8 @@ import { leaveOutAddresses, readMultiSite, setTablePrefix, useOwnDatabase } from
 
 /** Runs the code, as WordPress does, and returns what is defined afterwards. */
 function run(code: string): Record<string, string> {
-  const end = "\nconst NAMES = ['DB_NAME', 'DB_USER', 'DB_PASSWORD', 'DB_HOST', 'WP_HOME', 'WP_SITEURL'];";
+  const databaseNames = "'DB_NAME', 'DB_USER', 'DB_PASSWORD', 'DB_HOST'";
+  const end = `\nconst NAMES = [${databaseNames}, 'WP_HOME', 'WP_SITEURL', 'COOKIE_DOMAIN', 'WP_CONTENT_DIR', 'BREAD'];`;
   const print =
     "\necho json_encode(array_filter(array_map(fn($n) => defined($n) ? constant($n) : null, array_combine(NAMES, NAMES))) + ['prefix' => $table_prefix]);";
   return JSON.parse(
@@ -34,6 +35,22 @@ define('WP_SITEURL', 'https://bakery.example'); // The shop
 `;
   const changed = leaveOutAddresses(setTablePrefix(useOwnDatabase(code), "x7_"));
   expect(run(changed)).toEqual({ ...own, prefix: "x7_" });
+});
+
+test.each([
+  "if (!defined('WP_HOME')) { define('WP_HOME', 'https://bakery.example'); }",
+  "defined('WP_HOME') || define('WP_HOME', 'https://bakery.example');",
+  "// define('WP_HOME', 'https://bakery.example'); was the old one",
+  "define( 'COOKIE_DOMAIN', '.bakery.example' );",
+  "define( 'WP_CONTENT_DIR', '/srv/bakery/wp-content' );",
+])("without the address in %s the rest still works", (line) => {
+  const changed = leaveOutAddresses(`<?php\n$table_prefix = 'wp_';\n${line}\ndefine('BREAD', 'rye');`);
+  expect(run(changed)).toEqual({ BREAD: "rye", prefix: "wp_" });
+});
+
+test("constants and a mark for UTF-8 don't keep the site from its database", () => {
+  const code = "\uFEFF<?php\n$table_prefix = 'wp_';\nconst DB_NAME = 'bakery';\nconst DB_PASSWORD = 'it\\'s';\n";
+  expect(run(useOwnDatabase(code))).toEqual({ ...own, prefix: "wp_" });
 });
 
 test.each(["a'; evil(); '", "a`b", "a b", 'a"'])("%s can't be a prefix", (prefix) => {

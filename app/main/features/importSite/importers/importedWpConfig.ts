@@ -17,8 +17,11 @@ const definitions = { DB_NAME: database, DB_USER: user, DB_PASSWORD: password, D
 export function useOwnDatabase(code: string): string {
   const changed = Object.entries(definitions).reduce(
     (current, [name, own]) =>
-      current.replace(new RegExp(`(['"])${name}\\1\\s*,\\s*${value}`, "g"), () => `'${name}', '${own}'`),
-    code,
+      current
+        .replace(new RegExp(`(['"])${name}\\1\\s*,\\s*${value}`, "g"), () => `'${name}', '${own}'`)
+        .replace(new RegExp(`\\bconst\\s+${name}\\s*=\\s*${text}`, "g"), () => `define('${name}', '${own}')`),
+    // Some editors begin UTF-8 with a mark, which PHP would send before all headers. Then nobody could sign in.
+    code.replace(/^\uFEFF/, ""),
   );
   return /^\s*<\?php/i.test(changed) ? addDatabaseDefinitions(changed) : changed;
 }
@@ -34,12 +37,17 @@ export function requireTablePrefix(prefix: string): string {
   return prefix;
 }
 
-/** The site takes its addresses from the database, where they move to its new domain. */
+/**
+ * The site takes its addresses from the database, where they move to its new domain. Browsers refuse cookies for the old
+ * domain, and a content folder with its whole path is one of the old server.
+ */
 export function leaveOutAddresses(code: string): string {
-  const address = /^(.*?)(define\s*\((['"])WP_(?:SITEURL|HOME)\3.*\);)/gm;
-  return code.replace(address, (_, before: string, definition: string) => {
-    // A condition before it must not come to count for the next line.
-    return `${before}${/\S/.test(before) && !/^\s*(\/\/|#|\*)/.test(before) ? "; " : ""}//${definition}`;
+  const names = /['"]WP_(?:SITEURL|HOME)['"]|\s*['"]COOKIE_DOMAIN['"]|\s*['"]WP_CONTENT_DIR['"]\s*,\s*['"](?:\/|\w:)/;
+  const definitions = new RegExp(`^(.*?)(define\\s*\\((?:${names.source}).*\\);)(.*)`, "gm");
+  return code.replace(definitions, (line, before: string, definition: string, after: string) => {
+    if (/^\s*(\/\/|#|\*)/.test(before)) return line;
+    // Before it there may be a condition, which must not come to count for the next line, and behind it a brace.
+    return `${before}${/\S/.test(before) ? "true; " : ""}//${definition}${/\S/.test(after) ? "\n" : ""}${after}`;
   });
 }
 
