@@ -16,25 +16,27 @@ export function useAnswer<Value>(
   ask: () => Promise<Value>,
 ): Answer<Value> & { askAgain: () => void } {
   const [answer, setAnswer] = useState<Answer<Value> & { key: string }>();
-  const latestAsk = useRef(ask);
+  const latest = useRef({ key, ask });
   const latestRequest = useRef(0);
   useEffect(() => {
-    latestAsk.current = ask;
+    latest.current = { key, ask };
   });
 
+  // The same for all keys, because callers may hold it for long.
   const askAgain = useCallback(() => {
     const request = ++latestRequest.current;
+    const { key, ask } = latest.current;
     if (key === undefined) return;
     const keep = (received: Answer<Value>) => {
       if (request === latestRequest.current) setAnswer({ ...received, key });
     };
-    latestAsk.current().then(
+    ask().then(
       (value) => keep({ value }),
       (error: unknown) => keep({ error }),
     );
-  }, [key]);
+  }, []);
 
-  useEffect(askAgain, [askAgain]);
+  useEffect(askAgain, [askAgain, key]);
 
   const { value, error } = answer !== undefined && answer.key === key ? answer : ({} as Answer<Value>);
   return { value, error, askAgain };

@@ -106,6 +106,8 @@ export class ChangeSiteDomainService {
     const site = givenSite ?? this.getSelectedSite();
     if (!site) return;
     await this.#showProgress(site, false, async () => {
+      // Whatever ends this early, the site's next start takes it up again. Until then its WordPress is another site's.
+      this.#noteMove(site.id);
       if (findWpConfig(site)) await this.#moveToHost(site);
       this.#forgetMove(site.id);
     });
@@ -195,7 +197,7 @@ export class ChangeSiteDomainService {
 
   /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
   async #whileUnfinished({ id }: Site, move: () => Promise<void>): Promise<void> {
-    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [id]: true });
+    this.#noteMove(id);
     let isDone = false;
     try {
       await move();
@@ -203,6 +205,10 @@ export class ChangeSiteDomainService {
     } finally {
       if (isDone || !globalThis.quitFlags.willQuitApp) this.#forgetMove(id);
     }
+  }
+
+  #noteMove(siteId: string): void {
+    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [siteId]: true });
   }
 
   #readUnfinishedMoves(): Record<string, true> {

@@ -198,6 +198,8 @@ export class DeleteSiteService {
     connectHistory?.deleteEventsForSite(site.id);
     sendIPCEvent("unselectSite", site.id);
     siteData.deleteSite(site.id);
+    // Otherwise a new site with the same route would seem to be known to it already.
+    void router.restart(false);
     sitesOrganization.deleteSitesFromGroups([site.id], true);
     siteQueue
       .runOutside(() => HooksMain.doActions("siteDeleted", site.id))

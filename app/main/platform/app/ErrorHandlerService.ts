@@ -14,6 +14,9 @@ interface Failure {
   info?: unknown;
 }
 
+/** As the system and the programs of sites say it. */
+const fullDisk = /ENOSPC|EDQUOT|No space left on device|\berror 28\b/;
+
 type ErrorRecord = IpcEvents["handleError"][0];
 
 /** Shows all errors that users see. */
@@ -43,7 +46,8 @@ export class ErrorHandlerService {
     if (error instanceof Object) this.#told.add(error);
     const eventId = captureException(error);
     this.#logger.error(title, { error, info, eventId });
-    this.#desktopShell.dialogs.showErrorBox(title, text ?? describeReason(error));
+    const reason = text ?? describeReason(error);
+    this.#desktopShell.dialogs.showErrorBox(title, fullDisk.test(reason) ? `The disk is full.\n\n${reason}` : reason);
   }
 
   /** Like `tell`, with the member names of windows and add-ons. `message` and further members only go to the log. */

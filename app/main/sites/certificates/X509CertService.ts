@@ -125,7 +125,10 @@ function readPair(domain: string): X509Certificate | null {
   try {
     const certificate = new X509Certificate(readFileSync(certificatePath));
     const isComplete = certificate.checkPrivateKey(createPrivateKey(readFileSync(keyPath)));
-    return isComplete && certificate.validToDate > new Date() ? certificate : null;
+    const now = new Date();
+    // The clock may have been ahead when it was made.
+    const isValid = certificate.validFromDate <= now && certificate.validToDate > now;
+    return isComplete && isValid ? certificate : null;
   } catch {
     // Missing or damaged: a new pair solves both.
     return null;
