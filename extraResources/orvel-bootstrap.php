@@ -12,6 +12,22 @@ if ( isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] ) && ! orvel_is_own_h
 	exit( 'This site has another domain.' );
 }
 
+// Other people who use this machine see the site, but can't sign in. Browsers send cookies to all ports of a domain, so
+// anybody who listens at one can get those of the administrator.
+if ( isset( $_SERVER['REMOTE_PORT'] ) && orvel_is_for_members() && orvel_is_somebody_else() ) {
+	http_response_code( 403 );
+	header( 'Content-Type: text/plain; charset=utf-8' );
+	exit( 'Only the user of this machine to whom the site belongs can sign in.' );
+}
+
+// As long as a new site has no database, whoever opens it first could install WordPress and become its administrator.
+if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
+	http_response_code( 503 );
+	header( 'Content-Type: text/plain; charset=utf-8' );
+	header( 'Retry-After: 2' );
+	exit( 'This site is being made.' );
+}
+
 // Until the site's domain leads here, people open its own port, and its links have to lead there too.
 if ( orvel_is_opened_by_port() ) {
 	$hooks = array(
@@ -21,6 +37,7 @@ if ( orvel_is_opened_by_port() ) {
 		'network_site_url'     => 'orvel_lead_to_port',
 		'pre_get_site_by_path' => 'orvel_find_site_of_network',
 		'muplugins_loaded'     => 'orvel_keep_cookies_at_port',
+		'wp_mail_from'         => 'orvel_send_from_domain',
 	);
 	foreach ( $hooks as $hook => $function ) {
 		$GLOBALS['wp_filter'][ $hook ][99][] = array(
@@ -28,6 +45,8 @@ if ( orvel_is_opened_by_port() ) {
 			'accepted_args' => 4,
 		);
 	}
+	orvel_name_domain_in_input();
+	ob_start( 'orvel_name_port', 4194304 );
 }
 
 if ( isset( $_GET['orvelwp_auto_login'] ) ) {
@@ -64,6 +83,56 @@ function orvel_is_opened_by_port() {
 	return isset( $_SERVER['HTTP_HOST'], $_SERVER['SERVER_PORT'] )
 		&& ! isset( $_SERVER['HTTP_X_FORWARDED_FOR'] )
 		&& preg_match( "/^(([\w.-]+\.)?localhost|127\.0\.0\.1):{$_SERVER['SERVER_PORT']}$/D", $_SERVER['HTTP_HOST'] );
+}
+
+/**
+ * What people write here has to be right under the site's domain too, so there the port has no place. In the router mode
+ * "localhost" it is the site's own address.
+ */
+function orvel_name_domain_in_input() {
+	if ( ! in_array( $_SERVER['REQUEST_METHOD'], array( 'POST', 'PUT' ), true )
+		|| strpos( (string) @file_get_contents( dirname( dirname( orvel_get_run_folder() ) ) . '/router.json' ), '"localhost"' ) ) {
+		return;
+	}
+	$site        = orvel_get_site();
+	$pattern     = "~http:(\\\\?/\\\\?/)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
+	$replacement = 'http:${1}' . $site['domain'];
+	$name_domain = function ( &$value, $name ) use ( $pattern, $replacement ) {
+		$value = 'redirect_to' === $name ? $value : orvel_replace( $pattern, $replacement, $value );
+	};
+	array_walk_recursive( $_POST, $name_domain );
+	$_REQUEST = array_merge( $_REQUEST, $_POST );
+	if ( isset( $_SERVER['CONTENT_TYPE'] ) && strpos( $_SERVER['CONTENT_TYPE'], 'json' ) ) {
+		// WordPress looks here first.
+		$GLOBALS['HTTP_RAW_POST_DATA'] = orvel_replace( $pattern, $replacement, file_get_contents( 'php://input' ) );
+	}
+}
+
+/**
+ * Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. What comes with its length must
+ * keep it.
+ */
+function orvel_name_port( $text ) {
+	$headers = implode( "\n", headers_list() );
+	if ( ! preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers )
+		|| preg_match( '~^content-length:~im', $headers ) ) {
+		return $text;
+	}
+	$site   = orvel_get_site();
+	$domain = preg_quote( $site['domain'], '~' );
+	return orvel_replace( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
+}
+
+/** When PHP gives up on a long text, that stays as it is: nothing that people write may get lost. */
+function orvel_replace( $pattern, $replacement, $text ) {
+	$replaced = preg_replace( $pattern, $replacement, $text );
+	return null === $replaced ? $text : $replaced;
+}
+
+/** WordPress takes no address at localhost, and then sends no mail at all. */
+function orvel_send_from_domain( $address ) {
+	$site = orvel_get_site();
+	return preg_replace( '/@([\w.-]+\.)?localhost$/D', '@' . $site['domain'], $address );
 }
 
 /** Browsers find all names below localhost on this machine, so the subdomains of a network go there. */
@@ -118,6 +187,50 @@ function orvel_get_site() {
 	$run_folder = orvel_get_run_folder();
 	$sites      = json_decode( file_get_contents( dirname( dirname( $run_folder ) ) . '/sites.json' ), true );
 	return $sites[ basename( $run_folder ) ];
+}
+
+function orvel_is_for_members() {
+	return preg_match( '~/(wp-admin/|wp-login\.php|xmlrpc\.php)~', $_SERVER['SCRIPT_NAME'] )
+		|| ! empty( $_SERVER['HTTP_AUTHORIZATION'] )
+		|| preg_grep( '/^wordpress_/', array_keys( $_COOKIE ) );
+}
+
+/**
+ * Whether the visitor is another person. Containers and tools often come as root or as an account of the system, and pass.
+ * The router names the port of its visitor. Who does so in its place comes by a port of their own, which counts too.
+ */
+function orvel_is_somebody_else() {
+	// Only Linux has this list.
+	if ( ! is_readable( '/proc/net/tcp' ) ) {
+		return false;
+	}
+	$ports = array( $_SERVER['REMOTE_PORT'] );
+	if ( isset( $_SERVER['HTTP_ORVEL_VISITOR_PORT'] ) ) {
+		$ports[] = $_SERVER['HTTP_ORVEL_VISITOR_PORT'];
+	}
+	$sockets = file_get_contents( '/proc/net/tcp' ) . @file_get_contents( '/proc/net/tcp6' );
+	$owner   = fileowner( php_ini_loaded_file() );
+	foreach ( $ports as $port ) {
+		// From this port to one of this machine. Closed connections have the inode 0 and no owner, so nobody may use them.
+		$pattern = sprintf( '/^ *\d+: \w+:%04X \w+(?:7F|01000000):\w+ \w+ \S+ \S+ \S+ +(\d+) +\d+ +[1-9]/m', (int) $port );
+		if ( ! preg_match_all( $pattern, $sockets, $found ) ) {
+			return true;
+		}
+		foreach ( $found[1] as $user ) {
+			if ( $user >= 1000 && (int) $user !== $owner ) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+/** The sites that are being made are listed in `unfinished-sites.json`, which is there only as long as there are any. */
+function orvel_is_unfinished() {
+	$run_folder = orvel_get_run_folder();
+	$list       = dirname( dirname( $run_folder ) ) . '/unfinished-sites.json';
+	$sites      = is_file( $list ) ? json_decode( (string) @file_get_contents( $list ), true ) : null;
+	return isset( $sites[ basename( $run_folder ) ] );
 }
 
 function orvel_get_chosen_admin() {

@@ -60,6 +60,27 @@ test(
   },
 );
 
+test("at its own port a site has links that work, and sends mails", { timeout: 120_000 }, async () => {
+  await orvel.setPrompts("refused");
+  const { httpPort } = await addSite(orvel, "shop");
+  const main = `http://localhost:${httpPort}`;
+  const { text } = await openAt(httpPort, `${main}/sample-page/`);
+  expect(text).toContain(`<a href="${main}/wp-admin/">`);
+  expect(text).not.toContain("shop.local");
+  const { headers } = await openAt(httpPort, `${main}/wp-login.php?action=lostpassword`, { user_login: "ann" });
+  expect(headers.location).toContain("checkemail=confirm");
+});
+
+// Only root can become yet another user.
+test.runIf(process.getuid?.() === 0)("other people see a site, but can't sign in", { timeout: 120_000 }, async () => {
+  const { httpPort } = await addSite(orvel, "shop");
+  const visit = async (path: string) => {
+    const request = ["curl", "-so", "/dev/null", "-w", "%{http_code}", `http://localhost:${httpPort}${path}`];
+    return (await promisify(execFile)("setpriv", ["--reuid=54321", "--clear-groups", ...request])).stdout;
+  };
+  expect([await visit("/"), await visit("/wp-login.php")]).toEqual(["200", "403"]);
+});
+
 test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {
   await orvel.setPrompts("refused");
   const { httpPort, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });

@@ -18,6 +18,23 @@ export function isOwnClient(connection: Connection): boolean {
   return isOwn;
 }
 
+/** All addresses, or those of loopback. The kernel writes each group of four bytes backwards. */
+const reachedByLoopback = /^(0100007F|0{8}|0{32}|0{24}01000000|0{16}FFFF00000100007F):/;
+
+/**
+ * Whether another person who uses this machine has a server at this port. Accounts of the system don't count: some servers
+ * run as those. Only Linux tells it without another program.
+ */
+export function isTakenByOthers(port: number): boolean {
+  if (process.platform !== "linux") return false;
+  const ending = `:${port.toString(16).toUpperCase().padStart(4, "0")}`;
+  return ["tcp", "tcp6"].flatMap(readSockets).some((line) => {
+    const [, local, , state, , , , owner] = line.trim().split(/\s+/);
+    const isListening = local?.endsWith(ending) && reachedByLoopback.test(local) && state === "0A";
+    return isListening && Number(owner) >= 1000 && Number(owner) !== process.getuid!();
+  });
+}
+
 export function findOwner(connection: Connection, platform: NodeJS.Platform, run = runProgram): boolean {
   const { localPort = 0, remotePort = 0 } = connection;
   if (platform === "linux") return isOwnOnLinux(localPort, remotePort);

@@ -1,5 +1,6 @@
 import { basename, join, relative } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
+import { hasIPv6 } from "../../../app/node/hasIPv6.ts";
 
 const packagePath = join(import.meta.dirname, "..");
 const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
@@ -27,6 +28,7 @@ class Apache extends VuzererorService {
     const { webRoot } = this._site.paths;
     return {
       port: this.port,
+      hasIPv6: hasIPv6(),
       modules: escapeText(join(programsPath, "modules")),
       conf: escapeText(this.configPath),
       run: escapeText(this.runPath),

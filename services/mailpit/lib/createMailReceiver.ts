@@ -1,4 +1,5 @@
 import { createServer, type Server } from "node:net";
+import { isOwnClient } from "../../../app/node/isOwnClient.ts";
 import { SocketReader } from "./SocketReader.ts";
 
 /** The sender and recipients that the server was told. The mail itself may name others. */
@@ -18,6 +19,8 @@ const idleTimeMs = 5 * 60_000;
 export function createMailReceiver(deliver: Deliver): Server {
   // A client may send everything and close its side before it reads our replies.
   return createServer({ allowHalfOpen: true }, (socket) => {
+    // Others could push out the site's own mails.
+    if (!isOwnClient(socket)) return void socket.destroy();
     // If a client hangs up in the middle of a mail, the mail is dropped.
     socket.on("error", () => socket.destroy());
     socket.setTimeout(idleTimeMs, () => socket.destroy());

@@ -72,6 +72,7 @@ class MariaDb extends VuzererorService {
       "init-file": join(import.meta.dirname, "accounts.sql"),
       // Stops statements of a dump from writing pages or programs elsewhere. Nothing in this folder is run or read.
       "secure-file-priv": this.runPath,
+      "symbolic-links": "0",
     }).flatMap(([name, value]) => (ownSettings.includes(`\n${name}`) ? [] : `--${name}=${value}`));
     // With name resolution, connections through the port would count as the `root` account of the socket.
     const args = [`--defaults-file=${configuration}`, "--skip-name-resolve", ...options];

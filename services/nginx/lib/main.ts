@@ -1,5 +1,6 @@
 import { basename, join } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
+import { hasIPv6 } from "../../../app/node/hasIPv6.ts";
 
 const packagePath = join(import.meta.dirname, "..");
 const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
@@ -25,6 +26,7 @@ class Nginx extends VuzererorService {
     return {
       isRoot: process.getuid?.() === 0,
       port: this.port,
+      hasIPv6: hasIPv6(),
       run: escapeText(this.runPath),
       logs: escapeText(this.logsPath),
       accessLog: escapeValue(join(this.logsPath, "access.log")),

@@ -1,5 +1,6 @@
 import { basename, join } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
+import { passOnDebugger } from "./passOnDebugger.ts";
 
 const packagePath = join(import.meta.dirname, "..");
 const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
@@ -65,6 +66,10 @@ class Php extends VuzererorService {
   }
 
   override start() {
+    // Not in the template, since sites keep the templates that they have.
+    const debuggerArgs = this._site.xdebugEnabled
+      ? ["-d", `xdebug.client_host=unix://${this.#openDebuggerSocket()}`]
+      : [];
     // Pages may show PHP's environment, and others may see the pages. So PHP gets few of the user's variables.
     const { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER } = process.env;
     const asRoot = process.getuid?.() === 0 ? ["--allow-to-run-as-root"] : [];
@@ -72,10 +77,16 @@ class Php extends VuzererorService {
       {
         name: "php-fpm",
         binPath: this.bin!["php-fpm"]!,
-        args: ["--nodaemonize", ...asRoot, "--fpm-config", join(this.configPath, "php-fpm.conf")],
+        args: ["--nodaemonize", ...asRoot, ...debuggerArgs, "--fpm-config", join(this.configPath, "php-fpm.conf")],
         env: { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER, ...this.env, PHPRC: this.configPath },
       },
     ];
+  }
+
+  #openDebuggerSocket(): string {
+    const path = join(this.runPath, "xdebug.sock");
+    passOnDebugger(path);
+    return path;
   }
 
   get #mailCatcher() {

@@ -1,4 +1,5 @@
 import { randomInt } from "node:crypto";
+import { lstatSync } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -57,7 +58,7 @@ export class AdminerService {
       // Read the site here: it may just have started, with another port for its database.
       const { port, folder } = latest?.childProcess ? latest : await this.#startServer(findSite(siteData, id));
       const key = await issueOneTimeKey(join(folder, "keys"));
-      return `http://localhost:${port}/?username=root&db=local&key=${key}`;
+      return `http://127.0.0.1:${port}/?username=root&db=local&key=${key}`;
     });
     await browserManager.openInBrowser(address);
   }
@@ -84,8 +85,8 @@ export class AdminerService {
 
   async #createFolder(prefix: string, token: number): Promise<string> {
     const { tempDir } = this.#services;
-    // If the application was killed, its folder is still there. Folders of other users can't be deleted and stay.
-    const leftovers = (await readdir(tempDir)).filter((name) => name.startsWith(prefix));
+    // If the application was killed, its folder is still there.
+    const leftovers = (await readdir(tempDir)).filter((name) => name.startsWith(prefix) && isOwn(join(tempDir, name)));
     await Promise.allSettled(leftovers.map((name) => rm(join(tempDir, name), { recursive: true })));
     const folder = getSafePath(join(tempDir, `${prefix}${token}`));
     // Fails when the folder exists, since it may belong to somebody else.
@@ -104,6 +105,11 @@ export class AdminerService {
     if (!database) throw new Error(`The site "${site.name}" has no database.`);
     return { php, database };
   }
+}
+
+/** While a folder of another user is being deleted, they could put a link to any other folder into it. */
+function isOwn(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.uid === (process.getuid?.() ?? 0);
 }
 
 /** If the browser opened too early, it would show an error and stay there. */

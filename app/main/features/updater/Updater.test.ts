@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { processContext } from "../../../shared/processContext.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
 import type { ShellWindow } from "../../../shell/shell.ts";
 import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
@@ -30,7 +31,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   folder = mkdtempSync(join(tmpdir(), "orvel-updater-"));
   mkdirSync(join(folder, "bin"));
-  vi.stubEnv("TMPDIR", folder);
+  processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
   vi.stubEnv("PATH", join(folder, "bin") + delimiter + process.env.PATH);
   signBy("maker");
   globalThis.quitFlags = { willQuitApp: false };

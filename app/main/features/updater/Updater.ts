@@ -1,5 +1,4 @@
 import { rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { isUiAutomationMode } from "../../../shared/helpers/buildChannel.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
@@ -43,7 +42,6 @@ export class Updater {
   readonly #services: Collaborators;
   readonly #logger: Logger;
   readonly #platform: string;
-  readonly #tempDownloadFolder = join(tmpdir(), "orvel-auto-updater");
   #hasChecked = false;
   /** Cancels the download that is running. */
   #download: AbortController | null = null;
@@ -169,6 +167,11 @@ export class Updater {
   async onDestroy(): Promise<void> {
     this.cancelUpdateDownload();
     if (!this.#isInstalling) await this.#removeDownload();
+  }
+
+  /** Not in the system's temporary folder: others could make it first, and have anything deleted with it. */
+  get #tempDownloadFolder(): string {
+    return join(processContext.shellPaths!.userDataPath, "orvel-auto-updater");
   }
 
   async #startUpdate(): Promise<void> {

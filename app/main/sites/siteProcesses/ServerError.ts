@@ -11,7 +11,7 @@ export class ServerError extends Error {
   /** `lastLines` are what the program has written last. */
   constructor(
     { label, logsPath }: Pick<VuzererorService, "label" | "logsPath">,
-    trouble: "does not run" | "does not answer",
+    trouble: "does not run" | "does not answer" | "does not have its port",
     lastLines: readonly string[] = [],
   ) {
     const complaint = findComplaint(lastLines) || findLoggedErrors(logsPath);

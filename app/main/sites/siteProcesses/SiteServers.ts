@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
@@ -101,6 +102,8 @@ export class SiteServers {
         if (process.errored) throw new ServerError(service, "does not run", process.lastErrorLines);
         await delay(10);
       }
+      // Since the port was found free, another user may have taken it, who would get whatever is meant for the site.
+      if (typeof place === "number" && isTakenByOthers(place)) throw new ServerError(service, "does not have its port");
     }
   }
 

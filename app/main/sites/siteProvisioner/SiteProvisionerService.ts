@@ -142,7 +142,9 @@ export class SiteProvisionerService {
 
   async createFolders(site: Site): Promise<void> {
     const { webRoot, logs, confTemplates, conf } = site.paths;
-    for (const folder of [site.longPath, webRoot, logs, confTemplates, conf]) await mkdir(folder, { recursive: true });
+    // Whoever steps into a folder while it is open can stay there.
+    await mkdir(site.longPath, { recursive: true, mode: 0o700 });
+    for (const folder of [webRoot, logs, confTemplates, conf]) await mkdir(folder, { recursive: true });
   }
 
   /** Templates that the site has brought along stay as they are. */

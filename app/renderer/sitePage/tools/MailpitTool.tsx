@@ -15,7 +15,7 @@ export function MailpitTool({ site, siteStatus }: Pick<SiteRouteChildrenProps, "
           {...getElTrackAttrs("SiteOpenMailpit")}
           inline
           disabled={siteStatus !== "running" || !port}
-          onClick={() => void ipcAsync("browserService:launch", `http://localhost:${port}`).catch(reportError)}
+          onClick={() => void ipcAsync("browserService:launch", `http://127.0.0.1:${port}`).catch(reportError)}
         >
           Open Mailpit
         </TextButton>
