@@ -2,7 +2,7 @@
 // Run: node scripts/contrast.mjs. It ends with an error if a pair is too weak.
 import { readFileSync } from "node:fs";
 
-const css = readFileSync(new URL("../app/renderer/styles/tokens.css", import.meta.url), "utf8");
+const css = readFileSync(new URL("../app/renderer/_styles/tokens.css", import.meta.url), "utf8");
 const block = (selector) => css.slice(css.indexOf(`\n${selector} {`)).split("\n}")[0];
 const tokens = (text) =>
   Object.fromEntries([...text.matchAll(/--color-([\w-]+):\s*([^;]+);/g)].map((m) => [m[1], m[2]]));

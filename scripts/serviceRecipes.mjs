@@ -58,7 +58,7 @@ export const serviceRecipes = {
     listFiles: () => ({
       "node_modules/postal-mime/package.json": fromProject("node_modules/postal-mime/package.json"),
       "node_modules/postal-mime/dist/esm": fromProject("node_modules/postal-mime/dist/esm"),
-      "web/tokens.css": fromProject("app/renderer/styles/tokens.css"),
+      "web/tokens.css": fromProject("app/renderer/_styles/tokens.css"),
       "web/icon.svg": fromProject("app/renderer/icon.svg"),
       "web/text.woff2": findFont("hanken-grotesk"),
       "web/code.woff2": findFont("geist-mono"),

@@ -10,7 +10,7 @@ import { gql as schema } from "../app/main/platform/graphql/gql.ts";
 import { GraphQLService } from "../app/main/platform/graphql/GraphQLService.ts";
 import { connectBroadcast } from "../app/shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../app/shared/processContext.ts";
-import { orvelClient } from "../app/renderer/graphql/orvelClient.ts";
+import { orvelClient } from "../app/renderer/_graphql/orvelClient.ts";
 
 const service = new GraphQLService({ orvelLogger, userData: UserData });
 let folder: string;

@@ -9,9 +9,9 @@ import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
 import type * as sharedApi from "../app/api/index.ts";
 import type * as rendererApi from "../app/api/renderer.ts";
-import { ORVEL_MUTATIONS } from "../app/renderer/graphql/mutations.ts";
-import { ORVEL_QUERIES } from "../app/renderer/graphql/queries.ts";
-import { ORVEL_SUBSCRIPTIONS } from "../app/renderer/graphql/subscriptions.ts";
+import { ORVEL_MUTATIONS } from "../app/renderer/_graphql/mutations.ts";
+import { ORVEL_QUERIES } from "../app/renderer/_graphql/queries.ts";
+import { ORVEL_SUBSCRIPTIONS } from "../app/renderer/_graphql/subscriptions.ts";
 
 type Shared = typeof sharedApi & typeof rendererApi;
 

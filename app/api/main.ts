@@ -3,7 +3,7 @@ import type { Services } from "../main/platform/serviceContainer/Services.ts";
 import {
   type VuzererorServiceClass,
   VuzererorServicesService,
-} from "../main/sites/vuzererorServices/VuzererorServicesService.ts";
+} from "../main/sites/servicePackages/VuzererorServicesService.ts";
 
 // What add-ons import from `@gettarnwell/orvel/main`. These are the application's own objects, not copies.
 export { addIpcAsyncListener } from "../main/platform/messages/addIpcAsyncListener.ts";
@@ -18,7 +18,7 @@ export { Process } from "../main/platform/processes/Process.ts";
 export { ProcessGroup } from "../main/platform/processes/ProcessGroup.ts";
 export { getServiceContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
 export { SiteData } from "../main/sites/registry/SiteData.ts";
-export { VuzererorService } from "../main/sites/vuzererorServices/VuzererorService.ts";
+export { VuzererorService } from "../main/sites/servicePackages/VuzererorService.ts";
 export { ProfileTypes } from "../shared/constants/profileTypes.ts";
 export { VuzererorServicePlatform } from "../shared/constants/servicePlatforms.ts";
 export { VelEnvironmentEnum } from "../shared/constants/velEnvironments.ts";

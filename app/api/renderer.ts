@@ -5,7 +5,7 @@ export { gql } from "@apollo/client";
 export { ipcAsync } from "../renderer/_helpers/ipcAsync.ts";
 export { confirm } from "../renderer/_modals/confirm.tsx";
 export { BannerStoreDomain } from "../renderer/_stores/BannerStore.ts";
-export { orvelClient as orvelGraphQLClient } from "../renderer/graphql/orvelClient.ts";
+export { orvelClient as orvelGraphQLClient } from "../renderer/_graphql/orvelClient.ts";
 export { useOrvelSitesSubs } from "../renderer/sitesSidebar/useOrvelSitesSubs.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
 export const { $hub, $offline } = $root;

@@ -13,7 +13,7 @@ import { ProcessGroup } from "../../app/main/platform/processes/ProcessGroup.ts"
 import { setServiceContainer } from "../../app/main/platform/serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../../app/main/platform/serviceContainer/ServiceContainer.ts";
 import { SiteDatabaseService } from "../../app/main/sites/siteDatabase/SiteDatabaseService.ts";
-import { VuzererorServicesService } from "../../app/main/sites/vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorServicesService } from "../../app/main/sites/servicePackages/VuzererorServicesService.ts";
 import { VuzererorServiceSharedUtils } from "../../app/shared/helpers/VuzererorServiceSharedUtils.ts";
 import { Site } from "../../app/shared/models/Site.ts";
 import { processContext } from "../../app/shared/processContext.ts";

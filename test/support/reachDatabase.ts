@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { createImportSQLFile } from "../../app/main/sites/siteDatabase/importSQLFile.ts";
 import { SiteDatabaseService } from "../../app/main/sites/siteDatabase/SiteDatabaseService.ts";
 import { SiteQueue } from "../../app/main/sites/registry/SiteQueue.ts";
-import type { VuzererorServicesService } from "../../app/main/sites/vuzererorServices/VuzererorServicesService.ts";
+import type { VuzererorServicesService } from "../../app/main/sites/servicePackages/VuzererorServicesService.ts";
 import { Site } from "../../app/shared/models/Site.ts";
 import type { SiteJSON } from "../../app/shared/types/SiteJSON.ts";
 import type { Orvel } from "./startOrvel.ts";

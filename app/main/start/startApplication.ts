@@ -18,10 +18,10 @@ import { captureException } from "../platform/errorReporting/errorReportingClien
 import { startErrorReporting } from "../platform/errorReporting/errorReporting.ts";
 import { createServiceContainer } from "./createServiceContainer.ts";
 import type { Services } from "../platform/serviceContainer/Services.ts";
-import { DataUpgrader } from "../platform/upgrades/DataUpgrader.ts";
+import { DataUpgrader } from "../sites/registry/DataUpgrader.ts";
 import { runMigrations } from "../platform/upgrades/runMigrations.ts";
-import { maybeCopyBundledServices } from "../sites/vuzererorServices/shipped/maybeCopyBundledServices.ts";
-import { readShippedVersions } from "../sites/vuzererorServices/readShippedVersions.ts";
+import { maybeCopyBundledServices } from "../sites/servicePackages/shipped/maybeCopyBundledServices.ts";
+import { readShippedVersions } from "../sites/servicePackages/readShippedVersions.ts";
 import { refuseUnknownRequests } from "../platform/messages/addIpcAsyncListener.ts";
 import { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import { SystemTrayManager } from "../platform/windows/SystemTrayManager.ts";

@@ -1,6 +1,6 @@
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
-import { MoveGroupToIndexDocument } from "../graphql/operations.ts";
-import { orvelClient } from "../graphql/orvelClient.ts";
+import { MoveGroupToIndexDocument } from "../_graphql/operations.ts";
+import { orvelClient } from "../_graphql/orvelClient.ts";
 
 /** Moves a group in the sidebar. Positions count from the bottom. */
 export async function moveGroupToIndex(

@@ -3,7 +3,7 @@ import "../_helpers/startWindow.ts";
 import "../_helpers/moduleResolution.ts";
 import { createRoot } from "react-dom/client";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
-import { startAddons } from "../addons/startAddons.ts";
+import { startAddons } from "../_addons/startAddons.ts";
 import { App } from "../app/App.tsx";
 import { Bootstrap } from "./Bootstrap.tsx";
 

@@ -6,7 +6,7 @@ import * as jsxRuntime from "react/jsx-runtime";
 import * as orvel from "../../api/index.ts";
 import * as orvelRenderer from "../../api/renderer.ts";
 import type { windowModules } from "../../shared/constants/addons.ts";
-import { nodeModules } from "../addons/nodeModules.ts";
+import { nodeModules } from "../_addons/nodeModules.ts";
 
 const modules: Record<(typeof windowModules)[number], unknown> = {
   "@gettarnwell/orvel": orvel,

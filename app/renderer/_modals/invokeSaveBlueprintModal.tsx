@@ -10,7 +10,7 @@ import { Title } from "../_components/text/Title.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
-import { ExclusionFilterHelp } from "../_screens/ExclusionFilterHelp.tsx";
+import { ExclusionFilterHelp } from "../_page/ExclusionFilterHelp.tsx";
 import styles from "./form.module.css";
 import { invokeModal, type ModalContentProps } from "./invokeModal.tsx";
 

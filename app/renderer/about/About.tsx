@@ -9,7 +9,7 @@ import { Mark } from "../_components/Mark.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { pageContext } from "../_helpers/pageContext.ts";
-import { Window } from "../_screens/Window.tsx";
+import { Window } from "../_page/Window.tsx";
 import styles from "./About.module.css";
 import { Acknowledgements } from "./Acknowledgements.tsx";
 

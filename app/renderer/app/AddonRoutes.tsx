@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { Redirect, Route, Switch } from "react-router-dom";
-import { getAddonRoutes } from "../addons/getAddonRoutes.tsx";
+import { getAddonRoutes } from "../_addons/getAddonRoutes.tsx";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
 /** The pages that add-ons add, besides the main page and the preferences. */

@@ -5,9 +5,9 @@ import { ToastContainer } from "../_components/feedback/ToastContainer.tsx";
 import { ModalContainer } from "../_components/modals/TarnModal.tsx";
 import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
-import { AddonContent } from "../_screens/AddonContent.tsx";
-import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
-import { loadWhenShown } from "../_screens/loadWhenShown.tsx";
+import { AddonContent } from "../_page/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
+import { loadWhenShown } from "../_page/loadWhenShown.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { askForMissingConsent } from "../consent/askForConsent.tsx";
 import { MainPage } from "../mainPage/MainPage.tsx";
@@ -17,7 +17,7 @@ import { installDocumentHandlers } from "./documentHandlers.ts";
 import { listenToMainProcess } from "./listenToMainProcess.ts";
 import type { RouteChildrenProps } from "./routeChildrenProps.ts";
 
-const SettingsPage = loadWhenShown(async () => (await import("../mainPage/laterScreens.ts")).SettingsPage);
+const SettingsPage = loadWhenShown(async () => (await import("../mainPage/otherScreens.ts")).SettingsPage);
 
 // Set this up before the first render, so that no event is missed and rendering never waits for the main process.
 const appStore = new AppStore();

@@ -5,9 +5,9 @@ import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { confirm } from "../_modals/confirm.tsx";
 import { toastHelper } from "../_modals/toastHelper.tsx";
-import { askForBackupPassword, closePasswordModal } from "./askForBackupPassword.tsx";
-import { pushToVel } from "./pushToVel.ts";
-import { handleTarnwellAuth } from "./tarnwellSignIn.ts";
+import { askForBackupPassword, closePasswordModal } from "../backups/askForBackupPassword.tsx";
+import { pushToVel } from "../connect/pushToVel.ts";
+import { handleTarnwellAuth } from "../_accounts/tarnwellSignIn.ts";
 
 /** Handles everything that the main process wants to show or ask in the main window. */
 export function listenToMainProcess(): void {

@@ -1,9 +1,9 @@
 import { createSiteLinks } from "../../shared/analytics/helpLinks.ts";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
-import { AddonContent } from "../_screens/AddonContent.tsx";
-import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
-import { PageTitleBar } from "../_screens/PageTitleBar.tsx";
-import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { AddonContent } from "../_page/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
+import { PageTitleBar } from "../_page/PageTitleBar.tsx";
+import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import styles from "./Blueprints.module.css";
 import { BlueprintsList } from "./BlueprintsList.tsx";

@@ -7,8 +7,8 @@ import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import styles from "./Blueprints.module.css";
 import { confirmDeleteBlueprint } from "./confirmDeleteBlueprint.tsx";
 import { renameBlueprintModal } from "./RenameBlueprintModal.tsx";
-import { SavedBlueprintCard } from "./SavedBlueprintCard.tsx";
-import { useGetBlueprints } from "./useGetBlueprints.tsx";
+import { SavedBlueprintCard } from "../_blueprints/SavedBlueprintCard.tsx";
+import { useGetBlueprints } from "../_blueprints/useGetBlueprints.tsx";
 
 /** The user's Blueprints, each with a menu to rename and delete it. */
 export function BlueprintsList() {

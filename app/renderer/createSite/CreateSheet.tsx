@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState, type ReactNode } from "react";
 import { Close } from "../_components/buttons/Close.tsx";
 import type { IconButtonProps } from "../_components/buttons/IconButton.tsx";
-import { Window } from "../_screens/Window.tsx";
-import { useEscapeToClose } from "../hooks/useEscapeToClose.ts";
-import { useFocusTrap } from "../hooks/useFocusTrap.ts";
+import { Window } from "../_page/Window.tsx";
+import { useEscapeToClose } from "../_hooks/useEscapeToClose.ts";
+import { useFocusTrap } from "../_hooks/useFocusTrap.ts";
 import styles from "./CreateSheet.module.css";
 
 interface CreateSheetProps {

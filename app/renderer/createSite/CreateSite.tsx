@@ -3,7 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useState } from "react";
 import { Route, type RouteComponentProps, Switch } from "react-router-dom";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { Step, Stepper } from "../_components/navigation/Stepper.tsx";
-import { RoutePlus } from "../_screens/RoutePlus.tsx";
+import { RoutePlus } from "../_page/RoutePlus.tsx";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import { CreateSheet } from "./CreateSheet.tsx";
 import { CreateSiteFlows, ImportPluginHint } from "./CreateSiteFlows.tsx";

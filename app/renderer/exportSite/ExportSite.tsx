@@ -10,10 +10,10 @@ import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { UserData } from "../_helpers/mainProcess.ts";
-import { ExclusionFilterHelp } from "../_screens/ExclusionFilterHelp.tsx";
+import { ExclusionFilterHelp } from "../_page/ExclusionFilterHelp.tsx";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
-import { SettingsPane } from "../preferences/SettingsPane.tsx";
+import { useAnswer } from "../_hooks/useAnswer.ts";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import styles from "./ExportSite.module.css";
 
 type ExportSiteProps = RouteComponentProps<{ siteID: string }> & Pick<RouteChildrenProps, "sites">;

@@ -1,5 +1,5 @@
 /// <reference types="vite/types/importMeta.d.ts" />
-import "../styles/base.css";
+import "../_styles/base.css";
 import { createRoot } from "react-dom/client";
 import { Gallery } from "./Gallery.tsx";
 import type { GalleryExample } from "./GalleryExample.ts";

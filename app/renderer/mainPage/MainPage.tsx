@@ -5,13 +5,13 @@ import { Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { reportFirstScreen } from "../_helpers/firstScreen.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
-import { AddonContent } from "../_screens/AddonContent.tsx";
-import { EmptyPage } from "../_screens/EmptyPage.tsx";
-import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
-import { loadWhenShown } from "../_screens/loadWhenShown.tsx";
-import { RoutePlus } from "../_screens/RoutePlus.tsx";
-import { Window } from "../_screens/Window.tsx";
-import { orvelClient } from "../graphql/orvelClient.ts";
+import { AddonContent } from "../_page/AddonContent.tsx";
+import { EmptyPage } from "../_page/EmptyPage.tsx";
+import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
+import { loadWhenShown } from "../_page/loadWhenShown.tsx";
+import { RoutePlus } from "../_page/RoutePlus.tsx";
+import { Window } from "../_page/Window.tsx";
+import { orvelClient } from "../_graphql/orvelClient.ts";
 import { MainDragDrop } from "./MainDragDrop.tsx";
 import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
@@ -23,19 +23,19 @@ import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
 
 fillCache();
 
-const Blueprints = loadWhenShown(async () => (await import("./laterScreens.ts")).Blueprints);
-const CreateSite = loadWhenShown(async () => (await import("./laterScreens.ts")).CreateSite);
-const ExportSite = loadWhenShown(async () => (await import("./laterScreens.ts")).ExportSite);
-const ImportSitePage = loadWhenShown(async () => (await import("./laterScreens.ts")).ImportSitePage);
-const Marketplace = loadWhenShown(async () => (await import("./laterScreens.ts")).Marketplace);
-const SiteInfo = loadWhenShown(async () => (await import("./laterScreens.ts")).SiteInfo);
-const Support = loadWhenShown(async () => (await import("./laterScreens.ts")).Support);
+const Blueprints = loadWhenShown(async () => (await import("./otherScreens.ts")).Blueprints);
+const CreateSite = loadWhenShown(async () => (await import("./otherScreens.ts")).CreateSite);
+const ExportSite = loadWhenShown(async () => (await import("./otherScreens.ts")).ExportSite);
+const ImportSitePage = loadWhenShown(async () => (await import("./otherScreens.ts")).ImportSitePage);
+const Marketplace = loadWhenShown(async () => (await import("./otherScreens.ts")).Marketplace);
+const SiteInfo = loadWhenShown(async () => (await import("./otherScreens.ts")).SiteInfo);
+const Support = loadWhenShown(async () => (await import("./otherScreens.ts")).Support);
 
 /** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;
 
 /** Screens that come with later versions, by path. */
-const laterScreens = {
+const otherScreens = {
   "/main/connect": { icon: CloudUpload, title: "Connect" },
   "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
   "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
@@ -100,7 +100,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             <RoutePlus path="/main/blueprints" component={Blueprints} />
             <RoutePlus path="/main/support" component={Support} />
             <RoutePlus path="/main/marketplace" component={Marketplace} />
-            {Object.entries(laterScreens).map(([path, screen]) => (
+            {Object.entries(otherScreens).map(([path, screen]) => (
               <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
             ))}
             <ErrorBoundaryDialog place={pathname}>

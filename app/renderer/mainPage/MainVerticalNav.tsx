@@ -8,7 +8,7 @@ import { computeAvailableAddonUpdateCount } from "../_actions/addonUpdates.ts";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Icon } from "../_components/Icon.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { NotificationCount } from "../_screens/NotificationCount.tsx";
+import { NotificationCount } from "../_page/NotificationCount.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import { addonServiceClient } from "../marketplace/addonServiceClient.ts";

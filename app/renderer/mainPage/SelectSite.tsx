@@ -3,7 +3,7 @@ import { FileAddedIcon } from "../_components/icons/icons.tsx";
 import { Mark } from "../_components/Mark.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
 import { Title } from "../_components/text/Title.tsx";
-import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import styles from "./SelectSite.module.css";

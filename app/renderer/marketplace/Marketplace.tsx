@@ -1,7 +1,7 @@
 import { Redirect, Switch } from "react-router-dom";
 import { routes } from "../../shared/constants/routes.ts";
-import { RoutePlus } from "../_screens/RoutePlus.tsx";
-import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { RoutePlus } from "../_page/RoutePlus.tsx";
+import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import { MarketplacePageAddon } from "./MarketplacePageAddon.tsx";
 import { MarketplacePageHome } from "./MarketplacePageHome.tsx";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { formatTimeAgo } from "../support/formatTimeAgo.ts";
+import { formatTimeAgo } from "../_helpers/formatTimeAgo.ts";
 
 const MINUTE_MS = 60_000;
 

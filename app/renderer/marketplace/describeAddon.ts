@@ -1,6 +1,6 @@
 import { readText } from "../../shared/helpers/readText.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
-import { getAddonFileAddress } from "../addons/addonFiles.ts";
+import { getAddonFileAddress } from "../_addons/addonFiles.ts";
 
 /** Pictures of add-ons that name no colour are drawn for this one, in both themes. */
 const DEFAULT_COLOR = "#c7c4c4";

@@ -4,7 +4,7 @@ import { TableListRow } from "../_components/lists/TableListRow.tsx";
 import type { AddonPaneProps, PreferencesMenuItem, PreferencesSection } from "./addonMenuItems.ts";
 import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
 import type { SettingsPageProps } from "./SettingsPage.tsx";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { toStartCase } from "./toStartCase.ts";
 
 interface AddonSettingsProps {

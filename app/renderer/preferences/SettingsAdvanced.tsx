@@ -9,7 +9,7 @@ import { TableList } from "../_components/lists/TableList.tsx";
 import { TableListRow } from "../_components/lists/TableListRow.tsx";
 import { TarnSelect } from "../_components/menus/TarnSelect.tsx";
 import { AddonDevelopment, AppMenu, CliInstaller, UserData } from "../_helpers/mainProcess.ts";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { SwitchRow } from "./SwitchRow.tsx";
 import { trackChange, trackSwitch } from "./trackChange.ts";
 import { useEditedSettings } from "./useEditedSettings.ts";

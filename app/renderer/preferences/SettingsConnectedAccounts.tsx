@@ -10,7 +10,7 @@ import { TextBase } from "../_components/text/TextBase.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
 import styles from "./SettingsConnectedAccounts.module.css";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 
 /** The user's accounts at hosting platforms and cloud storage providers. */
 export function SettingsConnectedAccounts() {

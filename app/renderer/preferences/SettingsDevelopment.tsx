@@ -5,7 +5,7 @@ import { TarnSelect } from "../_components/menus/TarnSelect.tsx";
 import { TextBase } from "../_components/text/TextBase.tsx";
 import { UserData } from "../_helpers/mainProcess.ts";
 import styles from "./SettingsDevelopment.module.css";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { useEditedSettings } from "./useEditedSettings.ts";
 
 /** Services with a second environment for tests. The record exists only while that one is used. */

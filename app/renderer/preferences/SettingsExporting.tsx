@@ -4,8 +4,8 @@ import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { TableList } from "../_components/lists/TableList.tsx";
 import { TableListRow } from "../_components/lists/TableListRow.tsx";
 import { UserData } from "../_helpers/mainProcess.ts";
-import { ExclusionFilterHelp } from "../_screens/ExclusionFilterHelp.tsx";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { ExclusionFilterHelp } from "../_page/ExclusionFilterHelp.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { useEditedSettings } from "./useEditedSettings.ts";
 
 /** Which files are left out when a site is exported. */

@@ -16,7 +16,7 @@ import { pageContext } from "../_helpers/pageContext.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import { findSitesPathProblem } from "./findSitesPathProblem.ts";
 import styles from "./SettingsNewSiteDefaults.module.css";
-import { SettingsPane } from "./SettingsPane.tsx";
+import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { trackChange } from "./trackChange.ts";
 import { useEditedSettings } from "./useEditedSettings.ts";
 

@@ -4,7 +4,7 @@ import { Redirect, type RouteComponentProps } from "react-router-dom";
 import { SeveralSitesIcon } from "../_components/icons/icons.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
 import { Title } from "../_components/text/Title.tsx";
-import { withBannerContainer } from "../_screens/withBannerContainer.tsx";
+import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";

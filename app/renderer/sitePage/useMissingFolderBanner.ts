@@ -3,7 +3,7 @@ import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { getSiteStatusClass } from "../_helpers/getSiteStatusClass.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import type { SiteStore } from "../_stores/SiteStore.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
+import { useAnswer } from "../_hooks/useAnswer.ts";
 
 const bannerId = "missing-folder";
 

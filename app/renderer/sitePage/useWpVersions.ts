@@ -3,7 +3,7 @@ import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import type { SiteStore } from "../_stores/SiteStore.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
+import { useAnswer } from "../_hooks/useAnswer.ts";
 import type { SiteRouteChildrenProps } from "./routeChildrenProps.ts";
 
 /** The site's installed version of WordPress, and the latest one that it can be updated to. */

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { Divider } from "../_components/text/Divider.tsx";
 import { Text } from "../_components/text/Text.tsx";
-import type { ListedSite } from "../graphql/answers.ts";
-import { SiteGroupsDocument, useCreateSiteGroupMutation } from "../graphql/operations.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
+import { SiteGroupsDocument, useCreateSiteGroupMutation } from "../_graphql/operations.ts";
 import styles from "./CreateSiteGroup.module.css";
 import { SaveInput } from "./SaveInput.tsx";
 import type { SelectionProps } from "./SitesSidebar.tsx";

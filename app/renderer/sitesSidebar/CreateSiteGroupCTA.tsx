@@ -5,10 +5,10 @@ import { Button } from "../_components/buttons/Button.tsx";
 import { Close } from "../_components/buttons/Close.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { InvertedTheme } from "../_components/text/InvertedTheme.tsx";
-import { useSiteGroupsQuery, useSiteListSitesQuery } from "../graphql/operations.ts";
+import { useSiteGroupsQuery, useSiteListSitesQuery } from "../_graphql/operations.ts";
 import { Notice } from "./Notice.ts";
 import styles from "./siteGroupNotices.module.css";
-import { triggerCreateSiteGroup } from "./triggerCreateSiteGroup.ts";
+import { triggerCreateSiteGroup } from "../_siteMenus/triggerCreateSiteGroup.ts";
 
 const notice = new Notice(SHOW_CREATE_SITE_GROUP_CTA);
 

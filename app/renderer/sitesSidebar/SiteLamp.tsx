@@ -6,7 +6,7 @@ import { handleStopSite } from "../_actions/handleStopSite.ts";
 import { PlayIcon, StopIcon, WarningIcon } from "../_components/icons/icons.tsx";
 import { SpinnerIcon } from "../_components/icons/SpinnerIcon.tsx";
 import { getSiteStatusClass } from "../_helpers/getSiteStatusClass.ts";
-import type { ListedSite } from "../graphql/answers.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
 import styles from "./SiteListSite.module.css";
 
 interface SiteLampProps {

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from "react";
 import { Text } from "../_components/text/Text.tsx";
-import { AddonContent } from "../_screens/AddonContent.tsx";
-import { ErrorBoundaryDialog } from "../_screens/ErrorBoundaryDialog.tsx";
-import { useSiteGroupsQuery, useSiteListSitesQuery } from "../graphql/operations.ts";
+import { AddonContent } from "../_page/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
+import { useSiteGroupsQuery, useSiteListSitesQuery } from "../_graphql/operations.ts";
 import { CreateSiteGroup } from "./CreateSiteGroup.tsx";
 import { CreateSiteGroupCTA } from "./CreateSiteGroupCTA.tsx";
 import { moveFocus } from "./moveFocus.ts";

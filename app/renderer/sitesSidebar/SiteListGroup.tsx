@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState } from "react";
 import { AccordionItem } from "../_components/lists/AccordionItem.tsx";
-import type { ListedSite, SiteGroup } from "../graphql/answers.ts";
-import { useSetGroupOpenMutation } from "../graphql/operations.ts";
+import type { ListedSite, SiteGroup } from "../_graphql/answers.ts";
+import { useSetGroupOpenMutation } from "../_graphql/operations.ts";
 import { SiteListGroupDragPreview } from "./drag/SiteListGroupDragPreview.tsx";
 import { useSiteListGroupDrag } from "./drag/useSiteListGroupDrag.ts";
 import { useSiteListGroupDrop } from "./drag/useSiteListGroupDrop.ts";

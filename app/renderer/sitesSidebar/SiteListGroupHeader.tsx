@@ -2,9 +2,9 @@ import { memo, useState, type ComponentProps, type MouseEvent } from "react";
 import { ThreeDotButton } from "../_components/buttons/ThreeDotButton.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Text } from "../_components/text/Text.tsx";
-import type { SiteGroup } from "../graphql/answers.ts";
-import { useRenameSiteGroupMutation } from "../graphql/operations.ts";
-import { useSiteGroupContextMenu } from "../siteMenus/useSiteGroupContextMenu.ts";
+import type { SiteGroup } from "../_graphql/answers.ts";
+import { useRenameSiteGroupMutation } from "../_graphql/operations.ts";
+import { useSiteGroupContextMenu } from "../_siteMenus/useSiteGroupContextMenu.ts";
 import { SaveInput } from "./SaveInput.tsx";
 import styles from "./SiteListGroup.module.css";
 

@@ -1,5 +1,5 @@
 import { memo, useMemo, useRef, useState, type CSSProperties } from "react";
-import type { ListedSite, SiteGroup } from "../graphql/answers.ts";
+import type { ListedSite, SiteGroup } from "../_graphql/answers.ts";
 import { SiteListSite } from "./SiteListSite.tsx";
 import styles from "./SiteList.module.css";
 import type { SelectionProps } from "./SitesSidebar.tsx";

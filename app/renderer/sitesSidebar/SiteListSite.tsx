@@ -6,7 +6,7 @@ import { siteStatusText } from "../../shared/helpers/siteStatusText.ts";
 import { openSite } from "../_actions/openSite.ts";
 import { Text } from "../_components/text/Text.tsx";
 import { getSiteStatusClass } from "../_helpers/getSiteStatusClass.ts";
-import type { ListedSite } from "../graphql/answers.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
 import { SiteListSiteDragPreview } from "./drag/SiteListSiteDragPreview.tsx";
 import { useSiteListSiteDrag } from "./drag/useSiteListSiteDrag.ts";
 import { SiteLamp } from "./SiteLamp.tsx";

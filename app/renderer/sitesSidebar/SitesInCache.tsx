@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
-import { useSiteGroupsQuery, useSiteListSitesQuery } from "../graphql/operations.ts";
+import { useSiteGroupsQuery, useSiteListSitesQuery } from "../_graphql/operations.ts";
 import { useOrvelSitesSubs } from "./useOrvelSitesSubs.ts";
 
 // The cache begins with what the page came with, which may have changed since.

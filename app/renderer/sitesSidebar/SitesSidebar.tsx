@@ -5,7 +5,7 @@ import {
   SidebarCollapsedDocument,
   useSetSidebarCollapsedMutation,
   useSidebarCollapsedQuery,
-} from "../graphql/operations.ts";
+} from "../_graphql/operations.ts";
 import { SiteList } from "./SiteList.tsx";
 import styles from "./SitesSidebar.module.css";
 import { SitesSidebarStatusBar } from "./SitesSidebarStatusBar.tsx";

@@ -3,7 +3,7 @@ import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { StopIcon } from "../_components/icons/icons.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { useSiteListSitesQuery } from "../graphql/operations.ts";
+import { useSiteListSitesQuery } from "../_graphql/operations.ts";
 import styles from "./SitesSidebar.module.css";
 
 /** Counts the running sites and can stop them all. */

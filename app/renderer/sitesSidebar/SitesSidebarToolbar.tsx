@@ -6,7 +6,7 @@ import {
   SortSitesByLastStartedDocument,
   useSetSortSitesByLastStartedMutation,
   useSortSitesByLastStartedQuery,
-} from "../graphql/operations.ts";
+} from "../_graphql/operations.ts";
 import styles from "./SitesSidebar.module.css";
 
 interface SitesSidebarToolbarProps {

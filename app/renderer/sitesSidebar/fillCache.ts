@@ -1,7 +1,7 @@
 import { pageContext } from "../_helpers/pageContext.ts";
-import type { ListedSite } from "../graphql/answers.ts";
-import { SidebarCollapsedDocument, SiteGroupsDocument, SiteListSitesDocument } from "../graphql/operations.ts";
-import { orvelClient } from "../graphql/orvelClient.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
+import { SidebarCollapsedDocument, SiteGroupsDocument, SiteListSitesDocument } from "../_graphql/operations.ts";
+import { orvelClient } from "../_graphql/orvelClient.ts";
 
 /** Lets the first drawing of the window show all sites, before the GraphQL server has answered. */
 export function fillCache(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ListedSite } from "../graphql/answers.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
 import { sortGroup } from "./sortSites.ts";
 
 const site = (name: string, status: ListedSite["status"] = "halted", siteLastStartedTimestamp: number | null = null) =>

@@ -1,4 +1,4 @@
-import type { ListedSite } from "../graphql/answers.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
 
 /** Ignores upper and lower case. */
 export function sortSitesAlphanumericallySortFn(a: Pick<ListedSite, "name">, b: Pick<ListedSite, "name">): number {

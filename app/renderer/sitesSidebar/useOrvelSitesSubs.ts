@@ -1,7 +1,7 @@
 import type { SubscribeToMoreFunction } from "@apollo/client";
 import { useEffect } from "react";
-import type { ListedSite } from "../graphql/answers.ts";
-import { SitesUpdatedDocument, SiteStatusChangedDocument } from "../graphql/operations.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
+import { SitesUpdatedDocument, SiteStatusChangedDocument } from "../_graphql/operations.ts";
 
 /** Updates the result of a query for all sites whenever a site changes. */
 export function useOrvelSitesSubs<Answer extends { sites: Pick<ListedSite, "id" | "status">[] }>(

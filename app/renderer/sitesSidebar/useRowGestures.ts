@@ -1,10 +1,10 @@
 import { useState, type MouseEvent } from "react";
-import type { ListedSite } from "../graphql/answers.ts";
-import { createMultiSiteMenu } from "../siteMenus/createMultiSiteMenu.ts";
-import { createSingleSiteMenu } from "../siteMenus/useSingleSiteContextMenu.ts";
-import type { SiteMenuItem } from "../siteMenus/SiteMenuItem.ts";
+import type { ListedSite } from "../_graphql/answers.ts";
+import { createMultiSiteMenu } from "../_siteMenus/createMultiSiteMenu.ts";
+import { createSingleSiteMenu } from "../_siteMenus/useSingleSiteContextMenu.ts";
+import type { SiteMenuItem } from "../_siteMenus/SiteMenuItem.ts";
 import { chooseSites } from "./chooseSites.ts";
-import { useLatest } from "../hooks/useLatest.ts";
+import { useLatest } from "../_hooks/useLatest.ts";
 import type { SelectionProps } from "./SitesSidebar.tsx";
 
 export interface RowGestures {

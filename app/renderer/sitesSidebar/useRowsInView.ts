@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState, type RefObject } from "react";
-import { useLatest } from "../hooks/useLatest.ts";
+import { useLatest } from "../_hooks/useLatest.ts";
 
 interface Range {
   first: number;

@@ -4,7 +4,7 @@ import { SHOW_STARRED_SITE_GROUP_TOOLTIP } from "../../shared/constants/migratio
 import { Close } from "../_components/buttons/Close.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import type { Tooltip } from "../_components/feedback/Tooltip.tsx";
-import type { SiteGroup } from "../graphql/answers.ts";
+import type { SiteGroup } from "../_graphql/answers.ts";
 import { Notice } from "./Notice.ts";
 import styles from "./siteGroupNotices.module.css";
 

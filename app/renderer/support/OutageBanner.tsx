@@ -4,7 +4,7 @@ import { isWebAddress } from "../../shared/helpers/isWebAddress.ts";
 import { readText } from "../../shared/helpers/readText.ts";
 import { Banner } from "../_components/feedback/Banner.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
+import { useAnswer } from "../_hooks/useAnswer.ts";
 
 /** The members should be texts, but nothing guarantees that. */
 interface SupportBanner {

@@ -1,4 +1,4 @@
-import { PageTitleBar } from "../_screens/PageTitleBar.tsx";
+import { PageTitleBar } from "../_page/PageTitleBar.tsx";
 import { CommunityForumsDescription } from "./CommunityForumsDescription.tsx";
 import { OutageBanner } from "./OutageBanner.tsx";
 import { RecentForumPosts } from "./RecentForumPosts.tsx";

@@ -9,7 +9,7 @@ import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
+import { useAnswer } from "../_hooks/useAnswer.ts";
 import styles from "./Support.module.css";
 import { supportLinks } from "./supportLinks.ts";
 

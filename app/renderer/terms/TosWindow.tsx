@@ -5,7 +5,7 @@ import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { Checkbox } from "../_components/inputs/Checkbox.tsx";
-import { SmallWindow, SmallWindowButtons } from "../_screens/SmallWindow.tsx";
+import { SmallWindow, SmallWindowButtons } from "../_page/SmallWindow.tsx";
 import { TermsOfService } from "./TermsOfService.tsx";
 import styles from "./TosWindow.module.css";
 

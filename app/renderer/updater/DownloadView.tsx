@@ -3,7 +3,7 @@ import type { Progress } from "../../shared/helpers/withProgress.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { ProgressBar } from "../_components/feedback/ProgressBar.tsx";
-import { SmallWindow } from "../_screens/SmallWindow.tsx";
+import { SmallWindow } from "../_page/SmallWindow.tsx";
 import styles from "./DownloadView.module.css";
 import { formatRemainingTime } from "./formatRemainingTime.ts";
 

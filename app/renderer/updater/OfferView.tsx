@@ -7,7 +7,7 @@ import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.ts
 import { Text } from "../_components/text/Text.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
-import { SmallWindow, SmallWindowButtons } from "../_screens/SmallWindow.tsx";
+import { SmallWindow, SmallWindowButtons } from "../_page/SmallWindow.tsx";
 import { ReleaseNotes } from "./ReleaseNotes.tsx";
 
 interface OfferViewProps {

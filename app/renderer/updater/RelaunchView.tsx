@@ -2,7 +2,7 @@ import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { Text } from "../_components/text/Text.tsx";
-import { SmallWindow, SmallWindowButtons } from "../_screens/SmallWindow.tsx";
+import { SmallWindow, SmallWindowButtons } from "../_page/SmallWindow.tsx";
 import styles from "./RelaunchView.module.css";
 
 export function RelaunchView() {

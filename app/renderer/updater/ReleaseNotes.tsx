@@ -4,7 +4,7 @@ import prose from "../_components/text/prose.module.css";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { openLinksInBrowser } from "../_helpers/openLinksInBrowser.ts";
-import { useAnswer } from "../hooks/useAnswer.ts";
+import { useAnswer } from "../_hooks/useAnswer.ts";
 
 interface ReleaseNotesProps {
   address: string;

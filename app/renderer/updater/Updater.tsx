@@ -3,7 +3,7 @@ import type { ReleaseRecord } from "../../main/features/updater/findRelease.ts";
 import type { Progress } from "../../shared/helpers/withProgress.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
-import { SmallWindow } from "../_screens/SmallWindow.tsx";
+import { SmallWindow } from "../_page/SmallWindow.tsx";
 import { DownloadView } from "./DownloadView.tsx";
 import { OfferView } from "./OfferView.tsx";
 import { RelaunchView } from "./RelaunchView.tsx";

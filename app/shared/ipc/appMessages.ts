@@ -1,4 +1,4 @@
-import type { SupportFeed } from "../../main/features/supportPage/SupportFeedsService.ts";
+import type { SupportFeed } from "../../main/features/support/SupportFeedsService.ts";
 import type { GraphQLConnectionInfo } from "../globals.ts";
 import type { LogLevel } from "../logging.ts";
 import type { UserInfo } from "../processContext.ts";

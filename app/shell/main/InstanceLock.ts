@@ -110,7 +110,7 @@ export class InstanceLock {
     const place = this.#readPlace();
     if (!place) return false;
     const outcome = new Int32Array(new SharedArrayBuffer(4));
-    new Worker(new URL("./handOver.ts", import.meta.url), { workerData: { place, text, outcome } }).unref();
+    new Worker(new URL("handOver.ts", import.meta.url), { workerData: { place, text, outcome } }).unref();
     Atomics.wait(outcome, 0, 0, WAIT_FOR_HOLDER_MS);
     return outcome[0] === 1;
   }

@@ -35,7 +35,7 @@ interface Options {
 export async function startApplication(options: Options = {}): Promise<TestApplication> {
   const { userDataPath = createTemporaryFolder(), pagesPath = userDataPath, production = false, env } = options;
   const child = fork(
-    fileURLToPath(new URL("./application.ts", import.meta.url)),
+    fileURLToPath(new URL("application.ts", import.meta.url)),
     [userDataPath, pagesPath, production ? "production" : "test"],
     { stdio: ["ignore", "pipe", "pipe", "ipc"], env: { ...process.env, ...env }, execArgv: [] },
   );

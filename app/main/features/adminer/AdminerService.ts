@@ -10,7 +10,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import { issueOneTimeKey } from "../../../node/issueOneTimeKey.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import type { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../../sites/servicePackages/VuzererorService.ts";
 import { AdminerProcess } from "./AdminerProcess.ts";
 import { describeAdminerServer, type PhpService } from "./describeAdminerServer.ts";
 

@@ -5,7 +5,7 @@ import { getVuzererorServicePlatformFromBins } from "../../../shared/helpers/get
 import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { ProcessOptions } from "../../platform/processes/Process.ts";
-import type { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../../sites/servicePackages/VuzererorService.ts";
 
 /** What PHP packages have on top of other services. */
 export interface PhpService extends VuzererorService {

@@ -13,7 +13,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { createShortId } from "../../../node/createShortId.ts";
-import { announceNewSite } from "../../sites/siteProvisioner/announceNewSite.ts";
+import { announceNewSite } from "../../sites/newSites/announceNewSite.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { waitForAll } from "../../../node/waitForAll.ts";

@@ -5,8 +5,8 @@ import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import type { CatalogueService } from "../../sites/vuzererorServices/catalogue.ts";
-import { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
+import type { CatalogueService } from "../../sites/servicePackages/catalogue.ts";
+import { VuzererorService } from "../../sites/servicePackages/VuzererorService.ts";
 import { VuzererorServicesUpdaterService } from "./VuzererorServicesUpdaterService.ts";
 
 let fixture: SiteFixture;

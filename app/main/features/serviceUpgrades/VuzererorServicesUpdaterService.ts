@@ -15,10 +15,10 @@ import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import type { CatalogueService } from "../../sites/vuzererorServices/catalogue.ts";
-import { planDownload } from "../../sites/vuzererorServices/planDownload.ts";
-import { toPlainVersion } from "../../sites/vuzererorServices/versionMaps.ts";
-import type { RegisteredService } from "../../sites/vuzererorServices/VuzererorServicesService.ts";
+import type { CatalogueService } from "../../sites/servicePackages/catalogue.ts";
+import { planDownload } from "../../sites/servicePackages/planDownload.ts";
+import { toPlainVersion } from "../../sites/servicePackages/versionMaps.ts";
+import type { RegisteredService } from "../../sites/servicePackages/VuzererorServicesService.ts";
 import { removePackage } from "./removePackage.ts";
 
 type Collaborators = Pick<

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { VuzererorService } from "../../sites/vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../../sites/servicePackages/VuzererorService.ts";
 import { writeBatchEntry } from "./writeBatchEntry.ts";
 
 processContext.shellPaths = { appPath: "", resourcesPath: "/c/Orvel", userDataPath: "/c/data" };

@@ -147,7 +147,7 @@ test("what a program writes is read, also when nobody wants it", async () => {
 
 /** Starts a process that runs a server and the given code. */
 async function startApplication(code = "") {
-  const module = JSON.stringify(new URL("./Process.ts", import.meta.url).href);
+  const module = JSON.stringify(new URL("Process.ts", import.meta.url).href);
   const script = `
     import { Process } from ${module};
     const server = new Process({ binPath: "/bin/sleep", args: ["60"] });
@@ -173,7 +173,7 @@ test.each([
 });
 
 test("a command that is at work when the application is killed may finish", async () => {
-  const module = JSON.stringify(new URL("./execLaunched.ts", import.meta.url).href);
+  const module = JSON.stringify(new URL("execLaunched.ts", import.meta.url).href);
   const script = `
     import { execLaunched } from ${module};
     await execLaunched("/bin/sh", ["-c", "echo begun >> ${log}; sleep 1; echo done >> ${log}"], {});`;

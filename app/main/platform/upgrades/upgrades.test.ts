@@ -7,7 +7,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import { UserData } from "../app/UserData.ts";
 import type { Services } from "../serviceContainer/Services.ts";
 import type { Migrations } from "./coreMigrations.ts";
-import { DataUpgrader } from "./DataUpgrader.ts";
+import { DataUpgrader } from "../../sites/registry/DataUpgrader.ts";
 import { runMigrations } from "./runMigrations.ts";
 
 const coreIds = ["0", "1", "2", "3", "4", "5", "6", "7"];

@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
-import { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorService } from "../servicePackages/VuzererorService.ts";
+import { VuzererorServicesService } from "../servicePackages/VuzererorServicesService.ts";
 import { ConfigTemplatesService } from "./ConfigTemplatesService.ts";
 
 let folder: string;

@@ -10,7 +10,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { holdsContent } from "../../../node/files/holdsContent.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
 import { deepSafePath } from "./deepSafePath.ts";
 import { TemplateError } from "./TemplateError.ts";

@@ -20,7 +20,7 @@ import { UserData } from "../../platform/app/UserData.ts";
 import type { Env } from "../../platform/env.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { RouterService } from "./RouterService.ts";
 
 const projectPath = fileURLToPath(new URL("../../../..", import.meta.url));

@@ -14,8 +14,8 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
-import { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorService } from "../servicePackages/VuzererorService.ts";
+import { VuzererorServicesService } from "../servicePackages/VuzererorServicesService.ts";
 import { createRunSiteSQLCmd } from "./runSiteSQLCmd.ts";
 import { SiteDatabaseService } from "./SiteDatabaseService.ts";
 

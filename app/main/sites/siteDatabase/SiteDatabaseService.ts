@@ -7,7 +7,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { systemDatabases } from "./systemDatabases.ts";

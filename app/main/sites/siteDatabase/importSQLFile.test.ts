@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";
-import type { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
+import type { VuzererorServicesService } from "../servicePackages/VuzererorServicesService.ts";
 import { createImportSQLFile } from "./importSQLFile.ts";
 import { SiteDatabaseService } from "./SiteDatabaseService.ts";
 

@@ -9,7 +9,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { adaptToServer } from "./adaptToServer.ts";
 import { describeImportAccount } from "./importAccount.ts";
 import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";

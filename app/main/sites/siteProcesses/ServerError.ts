@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, openSync, readdirSync, readSync, statSync } from "node:fs";
 import { join } from "node:path";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 
 /** One of a site's servers is not there for the site. */
 export class ServerError extends Error {

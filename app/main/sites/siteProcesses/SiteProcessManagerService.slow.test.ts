@@ -19,7 +19,7 @@ import type { Env } from "../../platform/env.ts";
 import type { Process, ProcessOptions } from "../../platform/processes/Process.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { SiteProcessManagerService } from "./SiteProcessManagerService.ts";
 
 let folder: string;

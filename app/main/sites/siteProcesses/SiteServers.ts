@@ -5,7 +5,7 @@ import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { isListening } from "./isListening.ts";
 import { ServerError } from "./ServerError.ts";
 

@@ -1,4 +1,4 @@
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 
 type PortUser = Pick<VuzererorService, "serviceName" | "requiredPorts" | "ports">;
 

@@ -3,7 +3,7 @@ import { rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { holdsContent } from "../../../node/files/holdsContent.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 
 /**
  * Gives services the templates of their packages in place of others that a site has brought along. Those stay beside them.

@@ -1,6 +1,6 @@
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Services } from "../../platform/serviceContainer/Services.ts";
-import { VuzererorServicesService } from "../vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorServicesService } from "../servicePackages/VuzererorServicesService.ts";
 import { WpCliService } from "./WpCliService.ts";
 
 /** For helpers that are built without the service container. It knows the same service packages. */

@@ -1,6 +1,6 @@
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
 import { osPath } from "../../../node/osPath.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { findResource } from "../../../node/findResource.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
 

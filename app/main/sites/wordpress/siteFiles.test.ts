@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { VuzererorService } from "../vuzererorServices/VuzererorService.ts";
+import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { addDirenv } from "./addDirenv.ts";
 import { helperWpCli } from "./helperWpCli.ts";
 import { setWpConfigEnvironmentType } from "./setWpConfigEnvironmentType.ts";

@@ -1,6 +1,6 @@
 import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
-import type { Protocol } from "./addressForms.ts";
-import { replaceHost } from "./moveDomain.ts";
+import type { Protocol } from "../addresses/addressForms.ts";
+import { replaceHost } from "../addresses/moveDomain.ts";
 
 /** What an imported archive tells of its network of sites. */
 export interface MultiSiteInfo {

@@ -6,11 +6,11 @@ import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { RadioBlock } from "../../_components/inputs/RadioBlock.tsx";
 import { EmptyArea } from "../../_components/text/EmptyArea.tsx";
 import { Title } from "../../_components/text/Title.tsx";
-import { AddonContent } from "../../_screens/AddonContent.tsx";
-import { ErrorBoundaryDialog } from "../../_screens/ErrorBoundaryDialog.tsx";
+import { AddonContent } from "../../_page/AddonContent.tsx";
+import { ErrorBoundaryDialog } from "../../_page/ErrorBoundaryDialog.tsx";
 import type { CreateSiteStepProps } from "../../_stores/createSite/createSiteDefinitions.tsx";
-import { SavedBlueprintCard } from "../../blueprints/SavedBlueprintCard.tsx";
-import { useGetBlueprints } from "../../blueprints/useGetBlueprints.tsx";
+import { SavedBlueprintCard } from "../../_blueprints/SavedBlueprintCard.tsx";
+import { useGetBlueprints } from "../../_blueprints/useGetBlueprints.tsx";
 import { CreateStep } from "../CreateStep.tsx";
 import styles from "./FromBlueprint.module.css";
 

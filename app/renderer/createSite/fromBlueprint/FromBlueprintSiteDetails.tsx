@@ -8,7 +8,7 @@ import { pageContext } from "../../_helpers/pageContext.ts";
 import type { CreateSiteStepProps } from "../../_stores/createSite/createSiteDefinitions.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useSiteInfoCheck } from "../../_validation/useSiteInfoCheck.ts";
-import { useGetBlueprints } from "../../blueprints/useGetBlueprints.tsx";
+import { useGetBlueprints } from "../../_blueprints/useGetBlueprints.tsx";
 import { NewSiteSite } from "../NewSiteSite.tsx";
 
 /** Second step of a site from a Blueprint: its name, domain and folder. */

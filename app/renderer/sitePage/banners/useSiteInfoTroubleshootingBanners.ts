@@ -9,7 +9,7 @@ import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
 

@@ -8,8 +8,8 @@ import { TableList } from "../../_components/lists/TableList.tsx";
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { SiteInfoInnerPane } from "../../_components/text/SiteInfoInnerPane.tsx";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
-import { AddonContent } from "../../_screens/AddonContent.tsx";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { AddonContent } from "../../_page/AddonContent.tsx";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 import type { SiteRouteChildrenProps } from "../routeChildrenProps.ts";
 
 const isWindows = process.platform === "win32";

@@ -1,7 +1,7 @@
 import { gql } from "@apollo/client";
 import { useFragment } from "@apollo/client/react";
 import { ClockIcon } from "../../_components/icons/icons.tsx";
-import { type Site, typed } from "../../graphql/answers.ts";
+import { type Site, typed } from "../../_graphql/answers.ts";
 import { formatLastStarted } from "./formatLastStarted.ts";
 import styles from "./SiteInfoHeader.module.css";
 

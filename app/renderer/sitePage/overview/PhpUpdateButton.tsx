@@ -1,14 +1,14 @@
 import { useEffect } from "react";
-import type { CatalogueService } from "../../../main/sites/vuzererorServices/catalogue.ts";
+import type { CatalogueService } from "../../../main/sites/servicePackages/catalogue.ts";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { getVuzererorServicePlatformFromBins } from "../../../shared/helpers/getVuzererorServicePlatform.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { confirm } from "../../_modals/confirm.tsx";
-import { IsUpdateAvailableDocument, useUpgradeVuzererorServiceMutation } from "../../graphql/operations.ts";
-import { orvelClient } from "../../graphql/orvelClient.ts";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { IsUpdateAvailableDocument, useUpgradeVuzererorServiceMutation } from "../../_graphql/operations.ts";
+import { orvelClient } from "../../_graphql/orvelClient.ts";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 
 interface PhpUpdateButtonProps {
   site: Site;

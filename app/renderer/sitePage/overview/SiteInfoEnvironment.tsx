@@ -5,7 +5,7 @@ import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 import type { ShownSite } from "./ShownSite.ts";
 import { SiteInfoEnvironmentServiceRow } from "./SiteInfoEnvironmentServiceRow.tsx";
 

@@ -11,7 +11,7 @@ import { TarnSelect } from "../../_components/menus/TarnSelect.tsx";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { confirmSwap } from "./confirmSwap.tsx";
 import { offerServices } from "./offerServices.ts";
 import { PhpUpdateButton } from "./PhpUpdateButton.tsx";

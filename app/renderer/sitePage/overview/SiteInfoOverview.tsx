@@ -4,7 +4,7 @@ import { TableList } from "../../_components/lists/TableList.tsx";
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { SiteInfoInnerPane } from "../../_components/text/SiteInfoInnerPane.tsx";
 import { Title } from "../../_components/text/Title.tsx";
-import { AddonContent } from "../../_screens/AddonContent.tsx";
+import { AddonContent } from "../../_page/AddonContent.tsx";
 import type { SiteRouteChildrenProps } from "../routeChildrenProps.ts";
 import { DomainRow } from "./DomainRow.tsx";
 import { MultisiteRow } from "./MultisiteRow.tsx";

@@ -6,9 +6,9 @@ import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { CheckIcon } from "../../_components/icons/icons.tsx";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
-import { AddonContent } from "../../_screens/AddonContent.tsx";
+import { AddonContent } from "../../_page/AddonContent.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
-import { useAnswer } from "../../hooks/useAnswer.ts";
+import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { InfoTooltip } from "./InfoTooltip.tsx";
 
 /** The site's certificate, and whether this computer trusts it. */

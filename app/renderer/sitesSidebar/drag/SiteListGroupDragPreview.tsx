@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import type { SiteGroup } from "../../graphql/answers.ts";
+import type { SiteGroup } from "../../_graphql/answers.ts";
 import { DragPreview } from "./DragPreview.tsx";
 
 interface SiteListGroupDragPreviewProps {

@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import type { ListedSite } from "../../graphql/answers.ts";
+import type { ListedSite } from "../../_graphql/answers.ts";
 import { DragPreview } from "./DragPreview.tsx";
 
 interface SiteListSiteDragPreviewProps {

@@ -1,7 +1,7 @@
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
-import type { SiteGroup } from "../../graphql/answers.ts";
-import { MoveSitesToGroupDocument, SiteGroupsDocument } from "../../graphql/operations.ts";
-import { orvelClient } from "../../graphql/orvelClient.ts";
+import type { SiteGroup } from "../../_graphql/answers.ts";
+import { MoveSitesToGroupDocument, SiteGroupsDocument } from "../../_graphql/operations.ts";
+import { orvelClient } from "../../_graphql/orvelClient.ts";
 import { setDroppedSites } from "./dragState.ts";
 
 /** Moves the sites to the group, unless all of them are there already. */

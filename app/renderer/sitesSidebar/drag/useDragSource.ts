@@ -4,7 +4,7 @@ import { setCustomNativeDragPreview } from "@atlaskit/pragmatic-drag-and-drop/ut
 import { useState } from "react";
 import { createRefCallback } from "./createRefCallback.ts";
 import type { DraggedItem } from "./dragState.ts";
-import { useLatest } from "../../hooks/useLatest.ts";
+import { useLatest } from "../../_hooks/useLatest.ts";
 
 interface DragSourceOptions {
   canDrag: boolean;

@@ -1,4 +1,4 @@
-import type { SiteGroup } from "../../graphql/answers.ts";
+import type { SiteGroup } from "../../_graphql/answers.ts";
 import { DndTypes, useDragState } from "./dragState.ts";
 import { useDragSource } from "./useDragSource.ts";
 

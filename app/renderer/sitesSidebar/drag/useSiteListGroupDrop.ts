@@ -1,10 +1,10 @@
 import { dropTargetForElements } from "@atlaskit/pragmatic-drag-and-drop/adapter/element-adapter";
 import { useState } from "react";
 import { moveGroupToIndex } from "../../_actions/moveGroupToIndex.ts";
-import type { SiteGroup } from "../../graphql/answers.ts";
+import type { SiteGroup } from "../../_graphql/answers.ts";
 import { createRefCallback } from "./createRefCallback.ts";
 import { DndTypes, type DraggedItem, getDraggedItem, useDragState } from "./dragState.ts";
-import { useLatest } from "../../hooks/useLatest.ts";
+import { useLatest } from "../../_hooks/useLatest.ts";
 
 /** The sides of a group where a dragged group would land. As an attribute, `[data-x~="top"]` finds both forms. */
 export type GroupBorderClass = "top" | "bottom" | "top bottom";

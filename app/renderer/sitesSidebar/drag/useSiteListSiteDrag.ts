@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ListedSite } from "../../graphql/answers.ts";
+import type { ListedSite } from "../../_graphql/answers.ts";
 import { DndTypes, useDragState } from "./dragState.ts";
 import { useDragSource } from "./useDragSource.ts";
 

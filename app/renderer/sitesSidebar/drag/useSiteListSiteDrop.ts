@@ -1,10 +1,10 @@
 import { dropTargetForElements } from "@atlaskit/pragmatic-drag-and-drop/adapter/element-adapter";
 import { useState } from "react";
-import type { SiteGroup } from "../../graphql/answers.ts";
+import type { SiteGroup } from "../../_graphql/answers.ts";
 import { createRefCallback } from "./createRefCallback.ts";
 import { DndTypes, getDraggedItem, useDragState } from "./dragState.ts";
 import { dropSites } from "./dropSites.ts";
-import { useLatest } from "../../hooks/useLatest.ts";
+import { useLatest } from "../../_hooks/useLatest.ts";
 
 /** Lets the user drop sites on a group. */
 export function useSiteListSiteDrop(group: SiteGroup) {

@@ -1,4 +1,4 @@
-import "../../../renderer/styles/base.css";
+import "../../../renderer/_styles/base.css";
 import "../../page/index.ts";
 import { ipcAsync } from "../../../renderer/_helpers/ipcAsync.ts";
 

@@ -10,8 +10,8 @@ import { findFreePorts } from "../../../../../test/support/findFreePorts.ts";
 import { Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
-import { VuzererorService } from "../../vuzererorServices/VuzererorService.ts";
-import { VuzererorServicesService } from "../../vuzererorServices/VuzererorServicesService.ts";
+import { VuzererorService } from "../../servicePackages/VuzererorService.ts";
+import { VuzererorServicesService } from "../../servicePackages/VuzererorServicesService.ts";
 
 const resourcesPath = join(import.meta.dirname, "../../../../../extraResources");
 

@@ -1,4 +1,4 @@
-import "../../../../renderer/styles/base.css";
+import "../../../../renderer/_styles/base.css";
 import type { LayerCalls, LayerNotices, LayerQuestions } from "../../../protocol.ts";
 import type { LayerConnection } from "../../LayerConnection.ts";
 import { drawLayer } from "../drawLayer.tsx";

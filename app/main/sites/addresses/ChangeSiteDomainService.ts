@@ -1,0 +1,361 @@
+import { isHostName } from "../../../shared/helpers/isHostName.ts";
+import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
+import type { IpcEvents } from "../../../shared/ipc/messages.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { describeReason } from "../../../node/describeReason.ts";
+import { X509CertService } from "../certificates/X509CertService.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
+import { findSite } from "../registry/findSite.ts";
+import type { Protocol } from "./addressForms.ts";
+import { findWpConfig } from "../wordpress/findWpConfig.ts";
+import { moveAddress } from "./moveDomain.ts";
+import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
+import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "addIpcAsyncListener"
+  | "appState"
+  | "desktopShell"
+  | "errorHandler"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProgress"
+  | "siteQueue"
+  | "userData"
+  | "wpCli"
+>;
+
+/** Domains, or localhost with a port, without protocol and trailing slash. */
+export interface DomainPair {
+  old: string;
+  new: string;
+}
+
+interface MoveOptions {
+  silent: boolean;
+  updateSite: boolean;
+  desiredProtocol: Protocol | undefined;
+}
+
+/** Holds the sites that may have a new address, but still the old one in their content, by their ids. */
+const unfinishedMoves = "unfinished-moves";
+
+/** The options in which WordPress keeps where it is. */
+const addressNames = ["home", "siteurl"] as const;
+type AddressName = (typeof addressNames)[number];
+
+interface StoredAddresses extends Record<AddressName, string> {
+  site: Site;
+  tablePrefix: string;
+  siteDatabase: Pick<Services["siteDatabase"], "runQuery">;
+}
+
+/** Moves sites from one domain to another. */
+export class ChangeSiteDomainService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "ChangeSiteDomainService" });
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener, desktopShell, siteData } = this.#services;
+    const { messages } = desktopShell;
+    addIpcAsyncListener("siteDomain:isAtHost", ({ id }) => this.isAtHost(findSite(siteData, id)));
+    messages.on("changeSiteDomain", (_event, ...request: IpcEvents["changeSiteDomain"]) => {
+      void this.#changeForUser(...request);
+    });
+    messages.on("changeSiteDomainToHost", (_event, site?: Pick<Site, "id"> | null) => {
+      void this.#changeToHostForUser(site?.id ?? this.getSelectedSite()?.id);
+    });
+    messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#finishMove(id));
+    HooksMain.addAction("siteDeleted", (siteId) => this.#forgetMove(siteId));
+  }
+
+  /**
+   * Done when the site's WordPress has moved too. `site` takes the new domain, also when it is not stored. After a
+   * failure the site has its old domain, so that a second try finds what the first one has left.
+   */
+  async change(
+    site: Site,
+    domains: DomainPair,
+    silent = false,
+    updateSite = true,
+    desiredProtocol?: Protocol,
+  ): Promise<void> {
+    await this.#showProgress(site, silent, async () => {
+      // With a protocol, addresses that have the right domain may still have to change.
+      if (domains.old === domains.new && !desiredProtocol) return;
+      const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
+      await (updateSite ? this.#whileUnfinished(site, move) : move());
+    });
+  }
+
+  /** Moves the addresses that WordPress has stored to the host under which the site answers. */
+  async changeSiteDomainToHost(givenSite?: Site | null): Promise<void> {
+    const site = givenSite ?? this.getSelectedSite();
+    if (!site) return;
+    await this.#showProgress(site, false, async () => {
+      // Whatever ends this early, the site's next start takes it up again. Until then its WordPress is another site's.
+      this.#noteMove(site.id);
+      if (findWpConfig(site)) await this.#moveToHost(site);
+      this.#forgetMove(site.id);
+    });
+  }
+
+  /** Whether `changeSiteDomainToHost` would find nothing to move. */
+  async isAtHost(site: Site): Promise<boolean> {
+    if (!findWpConfig(site)) return true;
+    return (await this.#findWrongPlaces(await this.#readAddresses(site))).size === 0;
+  }
+
+  /** With one, WordPress would put together addresses with two slashes. */
+  async removeTrailingSlashFromHomeAndSiteurl(stored: StoredAddresses): Promise<void> {
+    if (addressNames.some((name) => stored[name].endsWith("/"))) {
+      await writeAddresses(stored, (address) => address.replace(/\/$/, ""));
+    }
+  }
+
+  /** Certificates are for domains, so at localhost there is none. */
+  requiresProtocolChange(url: string): boolean {
+    return Boolean(globalThis.localhostRouting) && !url.startsWith("http:");
+  }
+
+  /** The one that the main window shows, if it runs. */
+  getSelectedSite(): Site | null {
+    const { appState, siteData, siteProcessManager } = this.#services;
+    const [siteId] = appState.getState().selectedSites;
+    const site = siteId ? siteData.getSite(siteId) : null;
+    return site && siteProcessManager.hasRunningProcess(site) ? site : null;
+  }
+
+  async #changeForUser(...[{ id }, domains, silent, updateSite]: IpcEvents["changeSiteDomain"]): Promise<void> {
+    const { errorHandler, siteData, siteProcessManager, siteQueue } = this.#services;
+    try {
+      await siteQueue.run(id, async () => {
+        const site = findSite(siteData, id);
+        if (!isHostName(domains.new)) throw new Error(`"${domains.new}" can't be the domain of a site.`);
+        if (globalThis.localhostRouting) throw new Error('Domains only change in the router mode "Site domains".');
+        if (!siteProcessManager.hasRunningProcess(site)) {
+          throw new Error("The site has to run, since the addresses in its database change too.");
+        }
+        // What has been on the screen for a while may name an earlier one.
+        const ownDomains = { old: site.domain, new: domains.new };
+        await this.change(site, ownDomains, silent ?? false, updateSite ?? true);
+      });
+    } catch (error) {
+      const site = siteData.getSite(id);
+      const outcome = site ? `\n\nThe domain of "${site.name}" is ${site.domain}.` : "";
+      errorHandler.tell({
+        title: "Uh-oh! Unable to change site domain.",
+        text: describeReason(error) + outcome,
+        error,
+      });
+    }
+  }
+
+  async #changeToHostForUser(siteId: string | undefined): Promise<void> {
+    if (!siteId) return;
+    try {
+      await this.#changeToHostInTurn(siteId);
+    } catch (error) {
+      this.#services.errorHandler.tell({ title: "Uh-oh! Unable to change site domain to host.", error });
+    }
+  }
+
+  /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
+  async #finishMove(siteId: string): Promise<void> {
+    try {
+      await this.#changeToHostInTurn(siteId, () => siteId in this.#readUnfinishedMoves());
+    } catch (error) {
+      this.#services.errorHandler.tell({
+        title: "Uh-oh! Unable to finish the change of a site domain.",
+        text: `${describeReason(error)}\n\nOrvel tries again when the site starts next.`,
+        error,
+      });
+    }
+  }
+
+  async #changeToHostInTurn(siteId: string, isWanted = () => true): Promise<void> {
+    const { siteData, siteProcessManager, siteQueue } = this.#services;
+    await siteQueue.run(siteId, async () => {
+      // While it waited for its turn, the site may have moved, stopped or gone.
+      const site = siteData.getSite(siteId);
+      if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
+    });
+  }
+
+  /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
+  async #whileUnfinished({ id }: Site, move: () => Promise<void>): Promise<void> {
+    this.#noteMove(id);
+    let isDone = false;
+    try {
+      await move();
+      isDone = true;
+    } finally {
+      if (isDone || !globalThis.quitFlags.willQuitApp) this.#forgetMove(id);
+    }
+  }
+
+  #noteMove(siteId: string): void {
+    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [siteId]: true });
+  }
+
+  #readUnfinishedMoves(): Record<string, true> {
+    return this.#services.userData.get<Record<string, true>>(unfinishedMoves, {});
+  }
+
+  #forgetMove(siteId: string): void {
+    const { userData } = this.#services;
+    const { [siteId]: move, ...others } = this.#readUnfinishedMoves();
+    if (!move) return;
+    if (Object.keys(others).length > 0) userData.set(unfinishedMoves, others);
+    else userData.remove(unfinishedMoves);
+  }
+
+  async #moveToHost(site: Site): Promise<void> {
+    const stored = await this.#readAddresses(site);
+    for (const name of addressNames) {
+      if (URL.parse(stored[name])?.host) continue;
+      throw new Error(
+        `WP-CLI is not returning a valid '${name}' option from WordPress. Please verify that there are not any PHP errors on the site.`,
+      );
+    }
+    await this.removeTrailingSlashFromHomeAndSiteurl(stored);
+
+    const desiredProtocol = globalThis.localhostRouting ? "http" : undefined;
+    // Most often all have the same host, whose addresses all move at once.
+    const oldHosts = await this.#findWrongPlaces(stored);
+    for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
+    if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
+  }
+
+  /** Where WordPress takes the site to be, apart from where it is. */
+  async #findWrongPlaces(stored: StoredAddresses): Promise<Set<string>> {
+    const { site, home, siteurl } = stored;
+    const wrongAddresses = [home, siteurl].filter(
+      (address) => address && (getPlace(address, site) !== site.host || this.requiresProtocolChange(address)),
+    );
+    const networkHosts = (await this.#readNetworkHosts(stored)).filter((host) => host && host !== site.host);
+    return new Set([...wrongAddresses.map((address) => getPlace(address, site)), ...networkHosts]);
+  }
+
+  /** A network knows its main site by two more names. Other sites have none. */
+  async #readNetworkHosts({ site, tablePrefix, siteDatabase }: StoredAddresses): Promise<string[]> {
+    const read = (table: string) =>
+      siteDatabase.runQuery(site, `SELECT domain FROM ${quoteName(tablePrefix + table)} LIMIT 1`);
+    // WP-CLI takes much longer than the database, where most sites don't even have these tables.
+    const hosts = await Promise.all([read("blogs"), read("site")]).catch(() => []);
+    return hosts.some(Boolean) && (await this.#services.wpCli.isMultisite(site)) ? hosts : [];
+  }
+
+  async #move(site: Site, domains: DomainPair, options: MoveOptions): Promise<void> {
+    const { sendIPCEvent, siteData } = this.#services;
+    const { domain, multiSiteDomains } = site;
+    const movedDomains = multiSiteDomains?.map((address) => moveAddress(address, domains.old, domains.new));
+    const isStored = options.updateSite && !globalThis.localhostRouting;
+    const startMs = performance.now();
+    const setDomain = (members: Pick<SiteJSON, "domain" | "multiSiteDomains">) => {
+      // Fails when another site has the domain.
+      if (isStored) siteData.updateSite(site.id, members);
+      Object.assign(site, members);
+      sendIPCEvent(routerIpcEvents.RESTART, !options.silent);
+    };
+
+    setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
+    const results = await Promise.allSettled([
+      this.#moveContent(site, domains, options.desiredProtocol),
+      HooksMain.doActions("changeSiteDomain", site, domains.old, domains.new),
+    ]);
+    const failures = results.flatMap((result) => (result.status === "rejected" ? [result.reason as unknown] : []));
+    // An add-on that fails does not hold the site back.
+    const ownFailure = failures.find((error) => !(error instanceof HookError));
+    if (ownFailure) {
+      // What the end of the application cuts short is finished at the site's next start.
+      if (!globalThis.quitFlags.willQuitApp) setDomain({ domain, multiSiteDomains });
+      throw ownFailure;
+    }
+    const durationMs = Math.round(performance.now() - startMs);
+    this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
+    if (isStored) {
+      X509CertService.removeSiteCert(domains.old);
+      sendIPCEvent("siteCertTrusted", site, false);
+    }
+    if (failures.length > 0) throw failures[0];
+  }
+
+  async #moveContent(site: Site, domains: DomainPair, desiredProtocol?: Protocol): Promise<void> {
+    if (!findWpConfig(site)) return;
+    await this.#services.siteDatabase.waitForDB(site);
+    // Before WordPress is installed there are none.
+    const stored = await this.#readAddresses(site).catch(() => null);
+    const change = { site, oldDomain: domains.old, newDomain: domains.new, desiredProtocol };
+    const database = new SearchReplacerWPDatabaseDomain(this.#services, change);
+    const write = async (edit: (address: string) => string) => stored && (await writeAddresses(stored, edit));
+    let addonFailure: unknown;
+    try {
+      // The search passes over capitals, so these two move last. Until then they tell where the rest comes from.
+      await write((address) => address.replace(/^https?/, (protocol) => protocol.toUpperCase()));
+      // In this order, since WP-CLI does not work while the configuration names a domain that the database lacks.
+      await database.run().catch((error: unknown) => {
+        if (!(error instanceof HookError)) throw error;
+        addonFailure = error;
+      });
+      await new SearchReplacerWPConfigDomain(change).run();
+      await write((address) => database.replaceAddress(address));
+    } catch (error) {
+      // Whatever has moved already, with these WordPress answers where it did, and a second try finds it there.
+      await write((address) => address).catch(() => {});
+      throw error;
+    }
+    if (addonFailure) throw addonFailure;
+  }
+
+  async #readAddresses(site: Site): Promise<StoredAddresses> {
+    const { siteDatabase } = this.#services;
+    const tablePrefix = await siteDatabase.getTablePrefix(site);
+    const table = quoteName(`${tablePrefix}options`);
+    const read = async (name: AddressName) => {
+      const query = `SELECT option_value FROM ${table} WHERE option_name = '${name}' LIMIT 1`;
+      // A move that was cut short has left capitals.
+      return (await siteDatabase.runQuery(site, query)).replace(/^https?/i, (protocol) => protocol.toLowerCase());
+    };
+    const [home, siteurl] = await Promise.all([read("home"), read("siteurl")]);
+    return { site, tablePrefix, siteDatabase, home, siteurl };
+  }
+
+  /** In the site's turn. Unless it is silent, the window looks again afterwards whether the site's addresses are right. */
+  async #showProgress({ id }: Site, silent: boolean, task: () => Promise<void>): Promise<void> {
+    const { sendIPCEvent, siteProgress, siteQueue } = this.#services;
+    try {
+      await siteQueue.run(id, () => siteProgress.during(id, "provisioning", "Changing Site Domain", task));
+    } finally {
+      if (!silent) sendIPCEvent("refreshTroubleshootingBar");
+    }
+  }
+}
+
+async function writeAddresses(stored: StoredAddresses, edit: (address: string) => string): Promise<void> {
+  const { site, tablePrefix, siteDatabase } = stored;
+  const table = quoteName(`${tablePrefix}options`);
+  const updates = addressNames.map(
+    (name) => `UPDATE ${table} SET option_value = ${quoteText(edit(stored[name]))} WHERE option_name = '${name}'`,
+  );
+  await siteDatabase.runQuery(site, updates.join(";\n"));
+}
+
+/** Below the site's own host this is the host alone: WordPress may have a folder for itself, and stays in it. */
+function getPlace(address: string, { host }: Site): string {
+  const place = address.replace(/^https?:\/\//, "").replace(/\/$/, "");
+  return place.startsWith(`${host}/`) ? host : place;
+}

@@ -1,0 +1,172 @@
+import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import { describeReason } from "../../../node/describeReason.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { ImportInstallSiteError } from "./importErrors.ts";
+import { importGetManifest } from "./manifests/importGetManifest.ts";
+import {
+  importerNames,
+  type Importer,
+  type Importers,
+  importers,
+  type ImporterServices,
+  type ImporterSettings,
+  type PullImporter,
+} from "./importers.ts";
+
+type Collaborators = ImporterServices & Pick<Services, "addIpcAsyncListener">;
+
+/** The part of a site on the older hosting platform that its import needs. */
+interface RemoteSite {
+  primary_domain_url: string;
+  wordpress: {
+    version: string;
+    db_prefix: string;
+    multisite: boolean;
+    multisite_subdomains: boolean;
+    multisite_path: string;
+    multisite_site_id: number;
+    multisite_blog_id: number;
+  };
+}
+
+const backupSources = ["create_site_flow", "connect_tab", "site_backups_tab"];
+const backupProviders = ["dropbox", "googleDrive"];
+
+/** Picks the importer for an archive, and tells the user how the import went. */
+export class ImportSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #importers: Partial<Importers>;
+
+  constructor(services: Collaborators, knownImporters = importers) {
+    this.#services = services;
+    this.#importers = knownImporters;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
+  }
+
+  listen(): void {
+    this.#services.desktopShell.messages.on(
+      "importSite",
+      (_event, settings: ImportSiteSettings) => void this.run(settings),
+    );
+    this.#services.addIpcAsyncListener("importGetManifest", (archivePath, importData) =>
+      importGetManifest(this.#services, archivePath, importData),
+    );
+  }
+
+  /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
+  async run(settings: ImportSiteSettings): Promise<Site | undefined> {
+    const { sendIPCEvent } = this.#services;
+    const { importData } = settings;
+    const type = importData?.type ?? "";
+    if (!Object.hasOwn(importerNames, type)) throw new Error("Importer type not recognized.");
+    const track = this.#trackImport(type, importData);
+    track("start");
+    try {
+      const site = await this.#createImporter(importerNames[type]!, toImporterSettings(settings)).run();
+      if (site.customOptions?.cancelled === true) return undefined;
+      sendIPCEvent("showToast", { toastTrigger: "import", toastType: "success" });
+      track("success");
+      return site;
+    } catch (error) {
+      const message = describeFailure(error);
+      this.#logger.error(message, { originalError: error });
+      sendIPCEvent("showToast", {
+        toastTrigger: "import",
+        toastType: "error",
+        message: { message: `${message} See: `, link: defaultImportHelpDocLink },
+      });
+      sendIPCEvent("siteNotAdded", settings.siteName);
+      track("failure");
+      return undefined;
+    }
+  }
+
+  /** For a site from the older hosting platform. Its files don't come in an archive. */
+  connectV2({ site, remoteSite, importSql }: { site: Site; remoteSite: RemoteSite; importSql: boolean }): PullImporter {
+    const { wordpress, primary_domain_url: domain } = remoteSite;
+    return this.#createImporter("ImporterConnectV2", {
+      archivePath: "",
+      site,
+      importData: {
+        oldSite: { domain },
+        wpVersion: wordpress.version,
+        multiSiteInfo: {
+          multisite: wordpress.multisite,
+          subdomains: wordpress.multisite_subdomains,
+          path: wordpress.multisite_path,
+          domain: site.domain,
+          siteID: wordpress.multisite_site_id,
+          blogID: wordpress.multisite_blog_id,
+        },
+        metadata: { table_prefix: wordpress.db_prefix, remoteSite, importSql },
+      },
+    });
+  }
+
+  /**
+   * For a site from the main hosting platform. What the settings leave undefined becomes undefined for the site too.
+   */
+  connectVel(settings: ImportSiteSettings, site: Site): Importer {
+    const importerSettings = toImporterSettings(settings);
+    return this.#createImporter("ImporterVel", {
+      ...importerSettings,
+      site: { ...site.toJSON(), ...importerSettings.site },
+    });
+  }
+
+  #createImporter<Name extends keyof Importers>(name: Name, settings: ImporterSettings): InstanceType<Importers[Name]> {
+    const Importer = this.#importers[name];
+    if (!Importer) throw new Error("This version of Orvel can't import sites of this kind yet.");
+    return new Importer(this.#services, settings) as InstanceType<Importers[Name]>;
+  }
+
+  /** Sites from backups count as imports, and have an event of their own too. */
+  #trackImport(type: string, { metadata }: ImportData): (stage: string) => void {
+    const { analyticsV2 } = this.#services;
+    const trackers = [analyticsV2.trackEventWithStatus("v2_site_import", { type })];
+    if (type === "orvel-backup") {
+      const properties = {
+        source: backupSources.find((source) => source === metadata?.source) ?? "unknown",
+        provider: backupProviders.find((provider) => provider === metadata?.provider) ?? "unknown",
+      };
+      trackers.push(analyticsV2.trackEventWithStatus("v2_backup_site_created", properties));
+    }
+    return (stage) => {
+      for (const track of trackers) track(stage);
+    };
+  }
+}
+
+/** Most failures say what people can do. Only this one stands for any that a site's own content may cause. */
+function describeFailure(error: unknown): string {
+  const message = describeReason(error);
+  if (!(error instanceof ImportInstallSiteError)) return message;
+  let first: unknown = error;
+  while (first instanceof Error && first.cause) first = first.cause;
+  return `${message}: ${describeReason(first).trim().split("\n")[0]}`;
+}
+
+function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {
+  const { phpVersion, database, environment, multiSite, webServer, customOptions, zip, importData } = settings;
+  return {
+    site: {
+      name: settings.siteName,
+      domain: settings.siteDomain,
+      path: settings.sitePath,
+      // Archives of unknown sites have a mere "php".
+      phpVersion: /^\d/.test(phpVersion ?? "") ? phpVersion : undefined,
+      database,
+      environment,
+      multiSite,
+      webServer,
+      customOptions,
+      xdebugEnabled: importData.oldSite?.xdebugEnabled ?? false,
+    },
+    archivePath: zip,
+    importData,
+  };
+}

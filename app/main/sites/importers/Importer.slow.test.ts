@@ -1,0 +1,211 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
+import { ZipWriter } from "../siteArchive/ZipWriter.ts";
+import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
+import { UnfinishedSites } from "../newSites/UnfinishedSites.ts";
+import type { ImporterServices } from "./importers.ts";
+import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
+import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
+import { ImporterGeneric } from "./ImporterGeneric.ts";
+
+let fixture: SiteFixture;
+let services: ImporterServices;
+let folder: string;
+let trash: string;
+/** What the import asks of the database. */
+const queries: string[] = [];
+const steps = { servers: async () => {}, dump: async () => {}, domain: async () => {} };
+let showMessage: (message: SiteMessage | null) => void;
+
+vi.setConfig({ testTimeout: 20_000 });
+
+beforeEach(() => {
+  fixture = new SiteFixture();
+  queries.length = 0;
+  for (const name of ["servers", "dump", "domain"] as const) steps[name] = async () => {};
+  showMessage = () => {};
+  fixture.messages.on("updateSiteMessage", (_event, _id, message: SiteMessage | null) => showMessage(message));
+  folder = join(fixture.folder, "sites", "shop");
+  trash = join(fixture.folder, "trash");
+  mkdirSync(trash);
+  fixture.trashItem = (path) => renameSync(path, join(trash, String(readdirSync(trash).length)));
+  const values = {
+    siteProvisioner: { startNewSite: () => steps.servers() },
+    runSiteSQLCmd: async ({ query }: { query: string }) => {
+      queries.push(query);
+      return "STRICT_ALL_TABLES";
+    },
+    importSQLFile: (_site: unknown, file: string) => {
+      queries.push(readFileSync(file, "utf8"));
+      return steps.dump();
+    },
+    siteDatabase: {
+      getTablePrefix: async () => "wp_",
+      runQuery: async () => "http://old.example",
+      dump: async () => {},
+    },
+    changeSiteDomain: { change: async () => {}, changeSiteDomainToHost: () => steps.domain() },
+  };
+  services = Object.create(
+    fixture.services,
+    Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }])),
+  ) as ImporterServices;
+});
+afterEach(() => fixture.close());
+
+async function pack(files: Record<string, string>): Promise<string> {
+  const path = join(fixture.folder, "export.zip");
+  rmSync(path, { force: true });
+  await using archive = new ZipWriter(path);
+  for (const [name, text] of Object.entries(files))
+    archive.addText({ name, mode: 0o100644, modified: new Date() }, text);
+  await archive.finish();
+  return path;
+}
+
+const content = { "app/public/index.php": "New", "app/sql/local.sql": "CREATE TABLE a", "app/sql/old.sql": "DROP" };
+const oldSite = { orvelVersion: "6.0.0", mysql: { database: "local", user: "", password: "" } };
+
+async function createImporter(files: Record<string, string> = content, path = folder) {
+  return new ImporterOrvelExport(services, {
+    site: { name: "Shop", domain: "shop.local", path },
+    archivePath: await pack(files),
+    importData: { type: "orvel-export", oldSite },
+  });
+}
+
+/** All that anybody could find of the import. */
+const listRemains = () => [
+  Object.keys(fixture.services.siteData.getSites()),
+  existsSync(folder) ? readdirSync(folder) : [],
+  fixture.services.userData.get("unfinished-sites", null),
+];
+
+const listTrash = () =>
+  readdirSync(trash, { recursive: true, encoding: "utf8" }).map((path) => path.replace(/^\d+\/?/, ""));
+
+test("an export takes the place of what was in the folder, which goes to the trash", async () => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "index.php")]: "Old" });
+  const canCancel = new Set<boolean>();
+  showMessage = (message) => {
+    if (message) canCancel.add(message.showCancel === true);
+  };
+  const site = await (await createImporter()).run();
+  expect([...canCancel]).toEqual([true]);
+  expect(readdirSync(folder)).toEqual(["app"]);
+  // Other users of this machine don't get to its passwords.
+  expect(statSync(folder).mode & 0o077).toBe(0);
+  expect(readFileSync(join(folder, "app/public/index.php"), "utf8")).toBe("New");
+  expect(listTrash()).toEqual(expect.arrayContaining(["diary.txt", "app/index.php"]));
+  expect(site).toMatchObject({ name: "Shop", mysql: { database: "local", user: "root" } });
+  // Of the dumps, only that of the database itself counts.
+  expect(queries).toContain("CREATE TABLE a");
+  expect(queries).not.toContain("DROP");
+  expect(queries.at(-1)).toBe("SET GLOBAL SQL_MODE='STRICT_ALL_TABLES';");
+});
+
+test.each(["archive", "servers", "dump", "domain"])("a cancelled import leaves nothing: %s", async (step) => {
+  const importer = await createImporter();
+  const cancel = async () => fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
+  if (step === "archive") showMessage = (message) => void (message?.progressText && cancel());
+  else steps[step as keyof typeof steps] = cancel;
+  expect((await importer.run()).customOptions).toEqual({ cancelled: true });
+  expect(listRemains()).toEqual([[], [], null]);
+});
+
+test.each([
+  ["servers", "Errors while provisioning"],
+  ["dump", "unable to import any SQL files"],
+] as const)("a failed import puts back what was there before: %s", async (step, reason) => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  steps[step] = () => Promise.reject(new Error("Out of flour"));
+  await expect((await createImporter()).run()).rejects.toThrow(reason);
+  expect(listRemains()).toEqual([[], ["diary.txt"], null]);
+});
+
+test("what was there before is in the trash after an import that the end of the application cuts short", async () => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  steps.servers = async () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
+  globalThis.quitFlags.willQuitApp = false;
+  await new UnfinishedSites(services).removeLeftovers();
+  expect(listRemains()).toEqual([[], [], null]);
+  expect(listTrash()).toContain("diary.txt");
+});
+
+test("a bad archive changes nothing in the folder", async () => {
+  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  await expect((await createImporter({ ...content, "../evil": "" })).run()).rejects.toThrow("Errors while extracting");
+  expect(listRemains()).toEqual([[], ["diary.txt"], null]);
+  expect(fixture.trashed).toEqual([]);
+});
+
+test("a folder that is not for one site alone is refused", async () => {
+  const other = fixture.addSite("other");
+  fixture.services.userData.set("settings-new-site-defaults", { sitesPath: join(fixture.folder, "all") });
+  for (const path of [join(fixture.folder, "home"), join(other.path, ".."), join(fixture.folder, "all")]) {
+    await expect((await createImporter(content, path)).run()).rejects.toThrow("A site needs a folder of its own");
+  }
+  expect(fixture.trashed).toEqual([]);
+});
+
+test.each([
+  [ImporterGeneric, { sql: ["../../../home/keys.sql"] }],
+  [ImporterGeneric, { sql: [], fileDir: "/etc" }],
+  [ImporterGeneric, { sql: [], fileDir: "app/../../../home" }],
+  [ImporterBackupBuddy, { metadata: { dat_path: "../../../home/keys.sql" } }],
+])("what an archive names in another place stays there: %o %j", async (Importer, importData) => {
+  const keys = join(fixture.folder, "home", "keys.sql");
+  fixture.write({ [keys]: "Secret" });
+  const importer = new Importer(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack(content),
+    importData,
+  });
+  await expect(importer.run()).rejects.toThrow("outside its own folder");
+  expect(readFileSync(keys, "utf8")).toBe("Secret");
+  expect(listRemains()).toEqual([[], [], null]);
+});
+
+test("a backup takes no dumps from beside its own folder", async () => {
+  fixture.write({ [join(folder, "mine.sql")]: "Mine" });
+  const importer = new ImporterBackupBuddy(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack({ "./": "", "dump.sql": "CREATE TABLE a" }),
+    importData: { metadata: { dat_path: "./" } },
+  });
+  steps.servers = async () => {
+    expect(readdirSync(join(folder, "app", "sql"))).toEqual(["dump.sql"]);
+    importer.cancel();
+  };
+  await importer.run();
+  expect(readdirSync(folder)).toEqual(["mine.sql"]);
+});
+
+test("an existing site gets its database back when the import fails", async () => {
+  const site = fixture.addSite("shop", { mysql: { database: "local", user: "root", password: "" } });
+  const importer = new ImporterGeneric(services, { site, archivePath: "", importData: {} });
+  importer.existingSite = true;
+  services.siteDatabase.dump = async (_site, file) => {
+    fixture.write({ [file!]: "What was there" });
+    return file!;
+  };
+  fixture.write({ [join(site.path, "new.sql")]: "Broken" });
+  steps.dump = async () => {
+    if (queries.at(-1) === "Broken") throw new Error("Out of flour");
+  };
+  await expect(
+    importer["keepDatabase"](() => importer.importSQLMysqlSource([join(site.path, "new.sql")])),
+  ).rejects.toThrow("unable to import any");
+  expect(queries.slice(-3)).toEqual([
+    "SET GLOBAL SQL_MODE='STRICT_ALL_TABLES';",
+    expect.stringContaining("DROP DATABASE"),
+    "What was there",
+  ]);
+  expect(Object.keys(fixture.services.siteData.getSites())).toEqual(["shop"]);
+});

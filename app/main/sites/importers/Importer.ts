@@ -1,0 +1,498 @@
+import { existsSync } from "node:fs";
+import { chmod, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { readSettings } from "../../../shared/constants/settings.ts";
+import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import { Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { moveOnto } from "../../../node/files/putInPlace.ts";
+import { Phases } from "../../../node/Phases.ts";
+import { runWorker } from "../../platform/workers/runWorker.ts";
+import { checkNewSite } from "../registry/checkNewSite.ts";
+import { findSite } from "../registry/findSite.ts";
+import { defaultGroupId } from "../registry/organization/siteGroups.ts";
+import { holds, toRealPath } from "../registry/siteFolders.ts";
+import { quoteName } from "../siteDatabase/quoteSql.ts";
+import { announceNewSite } from "../newSites/announceNewSite.ts";
+import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
+import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
+import { DumpImport } from "./DumpImport.ts";
+import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
+import { OldContent } from "./OldContent.ts";
+import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
+import type { ImporterServices, ImporterSettings } from "./importers.ts";
+import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
+import { WordPressUtils } from "./WordPressUtils.ts";
+
+export const userFacingExtractErrorMessage =
+  "Errors while extracting archive. Please review the Orvel Log for more details.";
+export const userFacingProvisionErrorMessage =
+  "Errors while provisioning site. Please review the Orvel Log for more details";
+
+/** Ends an import that the user has cancelled. It is no failure. */
+class ImportCancelled extends Error {}
+
+const workerPath = fileURLToPath(new URL("./archives/unpackArchiveWorker.ts", import.meta.url));
+
+/** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
+const junk = [
+  ".user.ini",
+  ...["cache", "advanced-cache.php", "object-cache.php", "upgrade"].map((name) => join("wp-content", name)),
+  ...[
+    "mu-plugin.php",
+    "veltrane-common",
+    "vel-wp-sign-on-plugin",
+    "vel-wp-sign-on-plugin.php",
+    "veltrane-security-auditor.php",
+  ].map((name) => join("wp-content", "mu-plugins", name)),
+];
+
+/** Turns an archive into a site. The subclasses know the kinds of archives. */
+export abstract class Importer {
+  readonly services: ImporterServices;
+  readonly logger: Logger;
+  readonly archivePath: string;
+  readonly importData: ImportData;
+  site: Site;
+  /** The folder into which the archive is unpacked. It lies in the site's folder, so that nothing has to be copied. */
+  originPath: string | null = null;
+  oldDomain: string | null = null;
+  tablePrefix: string | null = null;
+  existingSite = false;
+  wpInstaller: WordPressInstaller | undefined;
+  readonly #cancellation = new AbortController();
+  /** What goes away again when the import fails. */
+  #newPlaces: string[] = [];
+  readonly #oldContent: OldContent;
+
+  constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
+    // Callers outside this application's own code may leave it out.
+    if (!(importData as ImportData | undefined)) throw new Error("importData is required");
+    this.services = services;
+    this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
+    this.archivePath = archivePath;
+    this.importData = importData;
+    this.#oldContent = new OldContent(
+      (path) => services.desktopShell.desktop.trashItem(path),
+      () => this.#noteNewPlaces(this.#newPlaces),
+    );
+    this.site = new Site({ ...site, path: formatHomePath(site.path ?? "") });
+  }
+
+  abstract run(): Promise<Site>;
+  /** Puts the unpacked files into the site's folder. */
+  abstract moveFiles(): Promise<void>;
+  /** Makes `wp-config.php` lead to the site's own database. */
+  abstract updateWPConfig(): Promise<void>;
+
+  get cancelled(): boolean {
+    return this.#cancellation.signal.aborted;
+  }
+
+  /** The import ends as soon as it can, and takes back what it has done. */
+  cancel(): void {
+    this.#cancellation.abort();
+  }
+
+  /** Runs the steps that make a new site. After a failure, or when it was cancelled, nothing of the site is left. */
+  protected async createSite(steps: () => Promise<void>): Promise<Site> {
+    const { analyticsV2, desktopShell, siteProgress, siteQueue, unfinishedSites } = this.services;
+    await unfinishedSites.removeLeftovers();
+    const id = createShortId();
+    const cancelChannel = getCancelChannel(id);
+    return await siteQueue.run(id, async () => {
+      this.site = this.#createRecord(id);
+      desktopShell.messages.on(cancelChannel, () => this.cancel());
+      const endOffer = siteProgress.offerCancel(id, createCancelButton(id));
+      try {
+        await unfinishedSites.whileUnfinished(this.site, async (newPlaces) => {
+          this.#newPlaces = newPlaces;
+          await this.#runOrRemove(steps);
+        });
+      } catch (error) {
+        if (!(error instanceof ImportCancelled)) throw error;
+        this.site.customOptions = { cancelled: true };
+        return this.site;
+      } finally {
+        desktopShell.messages.removeAllListeners(cancelChannel);
+        endOffer();
+      }
+      analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
+      const site = findSite(this.services.siteData, id);
+      siteQueue.runOutside(() => announceNewSite(this.services, site));
+      return site;
+    });
+  }
+
+  async #runOrRemove(steps: () => Promise<void>): Promise<void> {
+    try {
+      this.addSite();
+      await steps();
+      this.checkCancelled();
+      await this.cleanup();
+      await this.trashOldContent();
+    } catch (error) {
+      // What the end of the application cuts short is removed by its next start.
+      if (globalThis.quitFlags.willQuitApp) throw error;
+      this.logger.warn("There is a problem with the import", { error, cancelled: this.cancelled });
+      await this.#removeSite();
+      // A step that was cut short fails in its own way.
+      throw this.cancelled ? new ImportCancelled() : error;
+    }
+  }
+
+  /** One after the other, as long as nobody cancels the import. The names get into the log. */
+  protected async runSteps(steps: Record<string, () => unknown>): Promise<void> {
+    const phases = new Phases(performance.now());
+    for (const [name, step] of Object.entries(steps)) {
+      this.checkCancelled();
+      await step();
+      phases.done(name);
+    }
+    this.logger.info(`Steps of an import: ${phases.toString()}`, { siteId: this.site.id });
+  }
+
+  protected checkCancelled(): void {
+    if (this.cancelled) throw new ImportCancelled();
+  }
+
+  #createRecord(id: string): Site {
+    const { siteData, userData } = this.services;
+    const { name, path, domain } = this.site;
+    if (!name) throw new Error("missing-site-name");
+    if (!path) throw new Error("missing-site-path");
+    if (!domain) throw new Error("missing-site-domain");
+    checkNewSite({ siteName: name, siteDomain: domain, sitePath: path }, Object.values(siteData.getSites()));
+    const sitesFolder = formatHomePath(readSettings(userData, "new-site-defaults").sitesPath);
+    if (holds(toRealPath(path), toRealPath(sitesFolder))) {
+      throw new Error(`A site needs a folder of its own. The path "${path}" is for all of them.`);
+    }
+    const { phpVersion, database, webServer, tarnwellConnect: _, ...record } = this.site.toJSON();
+    return new Site({
+      ...record,
+      id,
+      workspace: null,
+      mysql: { ...siteDatabaseAccess },
+      ports: {},
+      hostConnections: null,
+      orvelVersion: processContext.orvelVersion,
+      services: VuzererorServiceSharedUtils.getOrvelSiteServices({
+        ...(phpVersion && { phpVersion }),
+        ...(database && { database }),
+        ...(webServer && { webServer }),
+      }),
+    });
+  }
+
+  /** From here on everyone sees the site. */
+  addSite(): Site {
+    const { sendIPCEvent, siteData, sitesOrganization } = this.services;
+    const { id } = this.site;
+    siteData.addSite(id, this.site);
+    sitesOrganization.moveSitesToGroup([id], defaultGroupId, true);
+    sendIPCEvent("updateSiteStatus", id, "adding");
+    sendIPCEvent("selectSite", id, true, true);
+    sendIPCEvent("goToRoute", `/main/site-info/${id}`);
+    return this.site;
+  }
+
+  /** Unpacks the archive beside what is in the site's folder. */
+  async extract(): Promise<void> {
+    const { siteProgress } = this.services;
+    const { id, longPath } = this.site;
+    const message = { label: "Extracting import", ...createCancelButton(id) };
+    siteProgress.show(id, { ...message, stripes: true });
+    const fail = (text: string, originalError: unknown): never => {
+      throw new ImportExtractionError(text, { archivePath: this.archivePath, originalError });
+    };
+    let missingBytes: number | undefined;
+    try {
+      await mkdir(longPath, { recursive: true });
+      this.originPath = await mkdtemp(join(longPath, ".import-"));
+      if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
+      const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
+      ({ missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal));
+    } catch (error) {
+      this.checkCancelled();
+      this.logger.error("The archive could not be unpacked.", { error });
+      fail(userFacingExtractErrorMessage, error);
+    }
+    if (missingBytes !== undefined) fail(describeMissingSpace(missingBytes, longPath), undefined);
+    // Its first start won't do it: it takes the rights of an exported dump for a sign that people have opened the folder.
+    if (this.existingSite) return;
+    await chmod(longPath, 0o700).catch((error: unknown) =>
+      // Some external drives have no rights.
+      this.logger.warn("Other users of this machine may be able to read the site.", { error }),
+    );
+  }
+
+  /**
+   * Makes room for what the archive brings. Files that people had there go to the trash when the import is done, all of
+   * them in one folder. Never touches anything in a folder that the import itself has created.
+   */
+  protected async clearPlaces(paths: string[]): Promise<void> {
+    const { longPath } = this.site;
+    if (this.#newPlaces.includes(longPath)) return;
+    await this.#oldContent.setAside(
+      longPath,
+      paths.filter((path) => path !== this.originPath),
+    );
+    this.#noteNewPlaces([...(this.originPath ? [this.originPath] : []), ...listMissingPlaces(this.site), ...paths]);
+  }
+
+  /** Never fails, because the site is done by then. */
+  protected async trashOldContent(): Promise<void> {
+    const { folder } = this.#oldContent;
+    await this.#oldContent.moveToTrash().catch((error: unknown) =>
+      this.services.errorHandler.tell({
+        title: "Uh-oh! Unable to trash files.",
+        text: `What was in the site's folder before the import is still in ${folder}.`,
+        error,
+      }),
+    );
+  }
+
+  /** After a failure. */
+  protected async putBackOldContent(): Promise<void> {
+    const { folder } = this.#oldContent;
+    await this.#oldContent.putBack().catch((error: unknown) =>
+      this.services.errorHandler.tell({
+        title: "Uh-oh! Unable to put files back.",
+        text: `What was in the site's folder before the import is now in ${folder}.`,
+        error,
+      }),
+    );
+  }
+
+  #noteNewPlaces(newPlaces: string[]): void {
+    // Nothing of a site that people have had before may ever go by itself.
+    if (this.existingSite) return;
+    this.#newPlaces = newPlaces;
+    // After a crash nobody knows any more where the old content belongs, so the next start moves it to the trash.
+    const { folder } = this.#oldContent;
+    this.services.unfinishedSites.noteNewPlaces(this.site, folder ? [...newPlaces, folder] : newPlaces);
+  }
+
+  /** Moves a file or folder of the archive to its place, where nothing else is any more. */
+  protected async place(source: string, target: string): Promise<void> {
+    await mkdir(dirname(target), { recursive: true });
+    await moveOnto(source, target);
+  }
+
+  async removeJunk(): Promise<void> {
+    const { webRoot } = this.site.paths;
+    await Promise.all(junk.map((path) => rm(join(webRoot, path), { recursive: true, force: true })));
+  }
+
+  async provision(): Promise<void> {
+    const { router, siteData, siteProgress, siteProvisioner } = this.services;
+    siteProgress.show(this.site.id, "Provisioning Site");
+    try {
+      // A folder that the import has created goes with `#removeSite`.
+      const newPlaces = this.#newPlaces.includes(this.site.longPath) ? [] : this.#newPlaces;
+      await siteProvisioner.startNewSite(this.site, newPlaces, { mayReplaceTemplates: true });
+      this.site = findSite(siteData, this.site.id);
+      await router.restart();
+    } catch (error) {
+      this.logger.error("The site could not be provisioned.", { error });
+      throw new ImportProvisionError(userFacingProvisionErrorMessage, { originalError: error });
+    }
+  }
+
+  /** Completes the WordPress that came with the archive, or adds one to its content. */
+  async installWP(): Promise<void> {
+    const { httpGateway, siteProgress } = this.services;
+    const { multiSiteInfo, wpVersion } = this.importData;
+    siteProgress.show(this.site.id, "Configuring WordPress");
+    const installer = new WordPressInstaller(this.site, httpGateway);
+    this.wpInstaller = installer;
+    if (existsSync(join(this.site.paths.webRoot, "wp-includes"))) {
+      this.logger.info("WordPress already exists in the site path. Skipping installation.");
+      await installer.generateConfig();
+      await installer.addMultiSiteToConfig(multiSiteInfo);
+      await installer.addDBInfoToConfig();
+      await HooksMain.doActions("wordPressInstaller:import:includesWP", this.site);
+      return;
+    }
+    try {
+      // Without a network, or for a release that nobody offers, another one does.
+      await installer.getVersion(wpVersion || "latest").catch(() => installer.getVersion("latest"));
+      await installer.copy();
+      await installer.generateConfig();
+      await installer.addDBInfoToConfig();
+      await installer.addMultiSiteToConfig(multiSiteInfo);
+      await HooksMain.doActions("wordPressInstaller:import", this.site);
+    } catch (error) {
+      this.logger.error("Error importing:", { error });
+      throw error;
+    }
+  }
+
+  async upgradeWordPressDB(): Promise<void> {
+    await this.services.wpCli.run(this.site, ["core", "update-db"]);
+  }
+
+  async cleanup(): Promise<void> {
+    if (!this.originPath) return;
+    this.logger.info(`Removing ${this.originPath}`);
+    await rm(this.originPath, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+      this.logger.warn("What is left of the archive could not be removed.", { error }),
+    );
+  }
+
+  /** Where several WordPress sites share the database, the configuration tells which one it is. */
+  async getTablePrefix(): Promise<string> {
+    const { siteDatabase } = this.services;
+    await siteDatabase.waitForDB(this.site);
+    const prefixes = (await siteDatabase.getTablePrefix(this.site, true, true)) as string[];
+    const configured = await siteDatabase.getTablePrefix(this.site);
+    this.tablePrefix = prefixes.includes(configured) ? configured : (prefixes[0] ?? "");
+    return this.tablePrefix;
+  }
+
+  /** Add-ons still see the site as it was. */
+  async changeDomain(): Promise<void> {
+    const { changeSiteDomain, multiSite } = this.services;
+    await HooksMain.doActions("importSiteChangeDomain", this.site);
+    await this.#leaveOldFolder();
+    await changeSiteDomain.changeSiteDomainToHost(this.site);
+    if (this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
+  }
+
+  /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
+  async #leaveOldFolder(): Promise<void> {
+    const { changeSiteDomain, siteDatabase } = this.services;
+    const { host, paths } = this.site;
+    const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
+    const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
+    const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
+    const folder = address?.pathname.replace(/\/+$/, "");
+    if (!folder || existsSync(join(paths.webRoot, decodeURI(folder)))) return;
+    await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+  }
+
+  async getOldDomain(): Promise<string | null> {
+    this.oldDomain = this.importData.oldSite?.domain ?? null;
+    return this.oldDomain;
+  }
+
+  async installSite(): Promise<void> {
+    try {
+      await this.runSteps({
+        WordPress: () => this.installWP(),
+        database: () => this.importSQL(),
+        prefix: () => this.getTablePrefix(),
+        configuration: () => this.updateWPConfig(),
+        address: () => this.getOldDomain(),
+        domain: () => {
+          const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
+          return finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
+        },
+      });
+    } catch (error) {
+      if (this.cancelled) throw error;
+      this.logger.error("Couldn't install Site", { error });
+      throw new ImportInstallSiteError("Couldn't install Site", { originalError: error });
+    }
+  }
+
+  async importSQL(): Promise<void> {
+    this.services.siteProgress.show(this.site.id, "Importing Database");
+    await this.importSQLMysqlSource();
+  }
+
+  /** Replaces the database by what these files hold, or else all in the site's folder for them. */
+  async importSQLMysqlSource(sqlFiles?: string[]): Promise<void> {
+    await this.#createDumpImport().run(sqlFiles ?? (await this.listSQLFiles()));
+  }
+
+  /** When the task fails, an existing site gets back the database that it had. */
+  protected async keepDatabase(task: () => Promise<unknown>): Promise<void> {
+    await this.#createDumpImport().keepDatabase(task);
+  }
+
+  /** An existing site goes on, whether somebody cancels or not. */
+  get #siteSignal(): AbortSignal | undefined {
+    return this.existingSite ? undefined : this.#cancellation.signal;
+  }
+
+  #createDumpImport(): DumpImport {
+    const { logger, site } = this;
+    return new DumpImport(this.services, { logger, site, signal: this.#siteSignal });
+  }
+
+  protected async listSQLFiles(): Promise<string[]> {
+    const { sql } = this.site.paths;
+    const names = await readdir(sql).catch(() => []);
+    const files = names.filter((name) => name.endsWith(".sql") && !name.startsWith("."));
+    this.logger.info(`Found ${files.length} SQL files to import`);
+    return files.map((name) => join(sql, name));
+  }
+
+  /** Exchanges the WordPress that came along, and its configuration, for new ones. Themes, plugins and uploads stay. */
+  async fixWpInstallation(): Promise<void> {
+    const message = "Imported site is a broken import. Attempting to repair the WordPress installation";
+    this.logger.warn(message);
+    this.services.sendIPCEvent("showToast", { toastTrigger: "import", toastType: "error", message });
+    await this.runSteps({
+      removal: () => this.removeCoreWpFiles(),
+      junk: () => this.removeJunk(),
+      installation: () => this.installSite(),
+      upgrade: () => this.upgradeWordPressDB(),
+    });
+  }
+
+  async removeCoreWpFiles(): Promise<void> {
+    const { webRoot } = this.site.paths;
+    this.logger.info("Removing core files in the imported Wordpress files");
+    try {
+      for (const name of await readdir(webRoot)) {
+        if (name === "wp-content" || !WordPressUtils.isWordPressCoreFile(name)) continue;
+        await rm(join(webRoot, name), { recursive: true, force: true });
+      }
+    } catch (error) {
+      this.logger.error(`Failed to delete contents in '${webRoot}':`, { error });
+      throw error;
+    }
+  }
+
+  async #removeSite(): Promise<void> {
+    const { analyticsV2, deleteSite, siteData, siteProcessManager } = this.services;
+    analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" });
+    try {
+      // When its servers don't start, it is gone already.
+      const site = siteData.getSite(this.site.id);
+      if (site) await siteProcessManager.stop(site, {});
+      // All of it is still in the archive, and in the trash it would fill the disk.
+      await this.cleanup();
+      const { longPath } = this.site;
+      if (this.#newPlaces.includes(longPath)) await rm(longPath, { recursive: true, force: true, maxRetries: 5 });
+      if (site) await deleteSite.removeSite(site, this.#newPlaces);
+    } catch (error) {
+      this.logger.error("An unfinished import could not be removed.", { error });
+    }
+    await this.putBackOldContent();
+  }
+}
+
+const getCancelChannel = (siteId: string): string => `Importer.${siteId}.cancel`;
+
+const createCancelButton = (siteId: string) => ({
+  showCancel: true,
+  cancelText: "Cancel import",
+  onCancelIPCEvent: getCancelChannel(siteId),
+});
+
+function describeMissingSpace(bytes: number, folder: string): string {
+  if (bytes === 0) return `There is not enough space on the disk to unpack the archive to ${folder}.`;
+  const megabytes = Math.max(1, Math.ceil(bytes / 1_000_000));
+  const amount = megabytes < 1000 ? `${megabytes} MB` : `${(megabytes / 1000).toFixed(1)} GB`;
+  return `There is not enough space on the disk. To unpack the archive to ${folder}, ${amount} more are needed.`;
+}

@@ -1,0 +1,201 @@
+import { existsSync } from "node:fs";
+import { chmod, constants, copyFile, mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { holds } from "../registry/siteFolders.ts";
+import { quoteName } from "../siteDatabase/quoteSql.ts";
+import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
+import { editWpConfig } from "../wordpress/editWpConfig.ts";
+import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
+import { findUnpacked } from "./archives/findUnpacked.ts";
+import { removeForeignLinks } from "./archives/removeForeignLinks.ts";
+import { leaveOutAddresses, readMultiSite, setTablePrefix, useOwnDatabase } from "./importedWpConfig.ts";
+import { Importer } from "./Importer.ts";
+import { ImportInstallSiteError } from "./importErrors.ts";
+
+/** For archives with a WordPress folder and its dumps, whoever has made them. */
+export class ImporterGeneric extends Importer {
+  /** Whether the archive had none, or none that works. */
+  #hasNewConfiguration = false;
+
+  async run(): Promise<Site> {
+    return await this.createSite(async () => {
+      await this.runSteps({
+        archive: () => this.extract(),
+        files: () => this.moveFiles(),
+        junk: () => this.removeJunk(),
+        servers: () => this.provision(),
+      });
+      try {
+        await this.installSite();
+      } catch (error) {
+        if (!(error instanceof ImportInstallSiteError)) throw error;
+        await this.fixWpInstallation();
+      }
+    });
+  }
+
+  /** The content of another site takes the place of this one's. */
+  async runExisting(): Promise<void> {
+    const { sendIPCEvent, siteProcessManager, siteQueue } = this.services;
+    this.existingSite = true;
+    await siteQueue.run(this.site.id, async () => {
+      try {
+        if (siteProcessManager.getSiteStatus(this.site) !== "running") await siteProcessManager.start(this.site);
+        await this.extract();
+        await this.moveFiles();
+        await this.removeJunk();
+        await this.keepDatabase(() => this.installSite());
+        await this.upgradeWordPressDB();
+        await this.trashOldContent();
+      } catch (error) {
+        await this.putBackOldContent();
+        throw error;
+      } finally {
+        await this.cleanup();
+      }
+    });
+    sendIPCEvent("sitePulled", this.site);
+    sendIPCEvent("refreshSiteVersions");
+  }
+
+  async moveFiles(): Promise<void> {
+    const { fileDir, sql = [] } = this.importData;
+    const { sql: sqlFolder, webRoot } = this.site.paths;
+    const find = (name: string) => findUnpacked(this.originPath!, name);
+    const source = fileDir === undefined ? undefined : await find(fileDir);
+    const dumps = await chooseDumps(await Promise.all(sql.map(find)), source);
+    await this.clearPlaces([webRoot, sqlFolder]);
+    await mkdir(sqlFolder, { recursive: true });
+    for (const dump of dumps) {
+      const place = findFreePlace(sqlFolder, basename(dump));
+      // Plugins have such files too, and keep them.
+      if (source && holds(join(source, "wp-content"), dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
+      else await rename(dump, place);
+    }
+    if (source) await this.placeWordPress(source);
+  }
+
+  /** From here on, the site's configuration names no database of another server. */
+  protected async placeWordPress(source: string): Promise<void> {
+    const { siteData } = this.services;
+    const { webRoot } = this.site.paths;
+    await this.place(source, webRoot);
+    // Until now nobody else could look into it.
+    await chmod(webRoot, 0o755);
+    await removeForeignLinks(webRoot);
+    const wpConfig = join(webRoot, "wp-config.php");
+    this.#hasNewConfiguration = !existsSync(wpConfig);
+    if (this.#hasNewConfiguration) return;
+    const multiSite = readMultiSite(await editWpConfig(wpConfig, useOwnDatabase));
+    if (multiSite === MultiSite.No || this.site.multiSite) return;
+    this.site.multiSite = multiSite;
+    siteData.updateSite(this.site.id, { multiSite });
+  }
+
+  async updateWPConfig(): Promise<void> {
+    const path = join(this.site.paths.webRoot, "wp-config.php");
+    if (!(await readFile(path, "utf8").catch(() => ""))) {
+      this.logger.warn("wp-config.php does not exist. Can't update DB info.");
+      throw new Error("wp-config-does-not-exist");
+    }
+    await editWpConfig(path, (code) =>
+      leaveOutAddresses(setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_")),
+    );
+    await setWpConfigEnvironmentType(this.site);
+    this.logger.info("Updated wp-config.php.");
+    if (this.#hasNewConfiguration) await this.#restoreNetwork();
+  }
+
+  /** The database of a network doesn't make it one: its configuration has to say so, and its web server. */
+  async #restoreNetwork(): Promise<void> {
+    const { siteData, siteDatabase, siteProcessManager } = this.services;
+    const [site, blogs, sitemeta] = ["site", "blogs", "sitemeta"].map((name) =>
+      quoteName(`${this.tablePrefix}${name}`),
+    );
+    const query = `SELECT s.id, b.blog_id, s.domain, s.path,
+      (SELECT MAX(meta_value) FROM ${sitemeta} WHERE meta_key = 'subdomain_install')
+      FROM ${site} s JOIN ${blogs} b ON b.site_id = s.id AND b.domain = s.domain AND b.path = s.path LIMIT 1`;
+    // Other sites don't have these tables.
+    const row = await siteDatabase.runQuery(this.site, query).catch(() => "");
+    if (!row) return;
+    const [siteID, blogID, domain, path, subdomains] = row.split("\t");
+    const isSubdomain = subdomains === "1";
+    await this.wpInstaller!.addMultiSiteToConfig({
+      multisite: true,
+      subdomains: isSubdomain,
+      siteID: Number(siteID),
+      blogID: Number(blogID),
+      ...(domain && { domain }),
+      ...(path && { path }),
+    });
+    this.site.multiSite = isSubdomain ? MultiSite.Subdomain : MultiSite.Subdir;
+    siteData.updateSite(this.site.id, { multiSite: this.site.multiSite });
+    await siteProcessManager.startQuietly(this.site, false);
+  }
+
+  override async removeCoreWpFiles(): Promise<void> {
+    await super.removeCoreWpFiles();
+    this.#hasNewConfiguration = true;
+  }
+
+  override async changeDomain(): Promise<void> {
+    await super.changeDomain();
+    const path = join(this.site.paths.webRoot, ".htaccess");
+    const rules = await readFile(path, "latin1").catch(() => "");
+    const adapted = adaptRules(rules, this.oldDomain ?? this.site.host, this.site.host);
+    if (adapted !== rules) await writeFile(path, adapted, "latin1");
+  }
+
+  override async getOldDomain(): Promise<string> {
+    const table = quoteName(`${this.tablePrefix}options`);
+    const address = await this.services.siteDatabase.runQuery(
+      this.site,
+      `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`,
+    );
+    this.oldDomain = new URL(address.trim()).host;
+    return this.oldDomain;
+  }
+}
+
+/**
+ * Archives of a whole server hold the dumps of other sites too: the configuration names the right one. Those in the
+ * content are older ones that a plugin has kept, or belong to plugins.
+ */
+async function chooseDumps(dumps: string[], source: string | undefined): Promise<string[]> {
+  if (!source) return dumps;
+  const code = await readFile(join(source, "wp-config.php"), "utf8").catch(() => "");
+  const { DB_NAME } = readDatabaseDefinitions(code);
+  const findOutside = (...folders: string[]) =>
+    dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
+  const choices = [
+    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
+    findOutside("wp-content"),
+    findOutside("wp-content/plugins", "wp-content/themes"),
+  ];
+  return choices.find((choice) => choice.length > 0) ?? dumps;
+}
+
+/**
+ * Many rules send visitors to HTTPS or to one domain. The router speaks HTTP with the site's own server, so there only the
+ * environment tells how they came.
+ */
+function adaptRules(rules: string, oldDomain: string, newDomain: string): string {
+  const escape = (domain: string) => domain.replaceAll(".", "\\.");
+  return rules
+    .replace(/%\{HTTPS\}(\s+)(\S+)/g, (_, space: string, wanted: string) => {
+      const isWanted = /on/i.test(wanted) !== wanted.startsWith("!");
+      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
+    })
+    .replaceAll(oldDomain, newDomain)
+    .replaceAll(escape(oldDomain), escape(newDomain));
+}
+
+/** Dumps of different folders may have the same name. */
+function findFreePlace(folder: string, name: string): string {
+  for (let number = 1; ; number++) {
+    const path = join(folder, number === 1 ? name : name.replace(/(?=\.sql$)/, `-${number}`));
+    if (!existsSync(path)) return path;
+  }
+}

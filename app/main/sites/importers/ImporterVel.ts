@@ -1,0 +1,38 @@
+import type { Site } from "../../../shared/models/Site.ts";
+import { findSite } from "../registry/findSite.ts";
+import { requireTablePrefix } from "./importedWpConfig.ts";
+import { ImporterGeneric } from "./ImporterGeneric.ts";
+
+/** Gives an existing site the database of its counterpart on the main hosting platform. */
+export class ImporterVel extends ImporterGeneric {
+  override async run(): Promise<Site> {
+    const { errorHandler, sendIPCEvent, siteData, siteQueue } = this.services;
+    this.existingSite = true;
+    const { sql } = this.importData;
+    try {
+      await siteQueue.run(this.site.id, () =>
+        this.keepDatabase(async () => {
+          if (sql) await this.importSQLMysqlSource(sql);
+          await this.installWP();
+          await this.getTablePrefix();
+          await this.updateWPConfig();
+          await this.getOldDomain();
+          await this.changeDomain();
+        }),
+      );
+    } catch (error) {
+      errorHandler.tell({ title: "Uh-oh! Unable to import site.", error });
+      throw error;
+    } finally {
+      await this.cleanup();
+    }
+    sendIPCEvent("importSite:done");
+    return findSite(siteData, this.site.id);
+  }
+
+  override async getTablePrefix(): Promise<string> {
+    const prefix = this.importData.metadata?.table_prefix;
+    this.tablePrefix = requireTablePrefix(typeof prefix === "string" && prefix ? prefix : "wp_");
+    return this.tablePrefix;
+  }
+}

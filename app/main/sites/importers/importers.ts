@@ -1,0 +1,105 @@
+import type { Site } from "../../../shared/models/Site.ts";
+import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
+import { ImporterGeneric } from "./ImporterGeneric.ts";
+import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
+import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
+import { ImporterVel } from "./ImporterVel.ts";
+
+/** What importers may use. */
+export type ImporterServices = Pick<
+  Services,
+  | "analyticsV2"
+  | "appState"
+  | "browserManager"
+  | "changeSiteDomain"
+  | "deleteSite"
+  | "desktopShell"
+  | "errorHandler"
+  | "httpGateway"
+  | "importSQLFile"
+  | "multiSite"
+  | "orvelLogger"
+  | "router"
+  | "runSiteSQLCmd"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProgress"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "unfinishedSites"
+  | "userData"
+  | "vuzererorServices"
+  | "wpCli"
+> & {
+  /** Comes with backups. */
+  backupService?: {
+    restoreSnapshotFromRepo(request: {
+      provider: unknown;
+      accountId: unknown;
+      resticRepoId: unknown;
+      snapshotId: unknown;
+      targetDir: string;
+    }): Promise<unknown>;
+  };
+};
+
+export interface ImporterSettings {
+  /** A new site has no id yet. */
+  site: Partial<SiteJSON>;
+  /** Empty when there is no archive. */
+  archivePath: string;
+  importData: ImportData;
+}
+
+export interface Importer {
+  /** Done when the site runs. When the import was cancelled, the site's `customOptions` have `cancelled` set. */
+  run(): Promise<Site>;
+}
+
+/** For sites on the older hosting platform. */
+export interface PullImporter extends Importer {
+  provision(): Promise<void>;
+  /** Imports into an existing site. */
+  runExisting(): Promise<void>;
+}
+
+type ImporterClass<Kind extends Importer = Importer> = new (
+  services: ImporterServices,
+  settings: ImporterSettings,
+) => Kind;
+
+export interface Importers {
+  ImporterOrvelExport: ImporterClass;
+  ImporterOrvelBlueprint: ImporterClass;
+  ImporterOrvelSiteBackup: ImporterClass;
+  ImporterBackupBuddy: ImporterClass;
+  ImporterGeneric: ImporterClass;
+  ImporterConnectV2: ImporterClass<PullImporter>;
+  ImporterVel: ImporterClass;
+}
+
+/** By the type of the archive. */
+export const importerNames: Record<string, keyof Importers> = {
+  "orvel-export": "ImporterOrvelExport",
+  "orvel-blueprint": "ImporterOrvelBlueprint",
+  "orvel-backup": "ImporterOrvelSiteBackup",
+  backupbuddy: "ImporterBackupBuddy",
+  "wpferrow-export": "ImporterGeneric",
+  "generic-archive": "ImporterGeneric",
+};
+
+/** Those that exist so far. Imports that need another one fail, and the user is told. */
+export const importers: Partial<Importers> = {
+  ImporterOrvelExport,
+  ImporterOrvelBlueprint,
+  ImporterOrvelSiteBackup,
+  ImporterBackupBuddy,
+  ImporterGeneric,
+  ImporterVel,
+};

@@ -1,0 +1,187 @@
+import { routes } from "../../../shared/constants/routes.ts";
+import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import { Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
+import type { Job } from "../../platform/jobs/Job.ts";
+import { Phases } from "../../../node/Phases.ts";
+import type { Services } from "../../platform/serviceContainer/Services.ts";
+import { defaultGroupId } from "../registry/organization/siteGroups.ts";
+import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
+import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
+import { announceNewSite } from "./announceNewSite.ts";
+import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
+
+type Collaborators = Pick<
+  Services,
+  | "analyticsV2"
+  | "browserManager"
+  | "desktopShell"
+  | "errorHandler"
+  | "httpGateway"
+  | "jobs"
+  | "orvelLogger"
+  | "router"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProgress"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "unfinishedSites"
+> &
+  Partial<Pick<Services, "graphql">>;
+
+/** Themes and plugins come along. */
+const contentOptions = { includeDefaultContent: true };
+
+/** Creates sites, one at a time: from a few settings to a running WordPress. */
+export class AddSiteService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #turns = new KeyedLock();
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
+  }
+
+  listen(): void {
+    const { desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
+    desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
+      this.addSite(request).catch((error: unknown) => {
+        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
+        sendIPCEvent("siteNotAdded", request.newSiteInfo.siteName);
+      });
+    });
+    graphql?.registerGraphQLService(
+      "AddSiteService",
+      addSiteTypeDefs,
+      createAddSiteResolvers((request) => this.#startJob(request)),
+    );
+  }
+
+  /** Takes away what the end of an earlier run has cut short. Never fails. */
+  removeUnfinishedSite(): Promise<void> {
+    return this.#services.unfinishedSites.removeLeftovers();
+  }
+
+  /** Done when the site runs. */
+  addSite(request: AddSiteRequest): Promise<Site> {
+    return this.#turns.run("add", () => this.#addSite(request));
+  }
+
+  finishAddingSite(site: Site): void {
+    announceNewSite(this.#services, site);
+    this.#services.analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "new site" });
+  }
+
+  #startJob(request: AddSiteRequest): Job {
+    const job = this.#services.jobs.addJob({ service: "AddSiteService" });
+    // Whoever asked for the site finds the failure in the job.
+    job.await(this.addSite(request)).catch((error: unknown) => this.#logger.warn("A site was not added.", { error }));
+    return job;
+  }
+
+  async #addSite(request: AddSiteRequest): Promise<Site> {
+    const { httpGateway, router, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
+    const { wpCredentials, siteLanguage, installWP = true } = request;
+    await unfinishedSites.removeLeftovers();
+    const phases = new Phases(performance.now());
+    const siteId = createShortId();
+    return await siteQueue.run(siteId, async () => {
+      // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
+      const { site, track } = this.#prepare(siteId, request);
+      const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
+      await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
+        this.#register(site, request);
+        // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
+        await siteProvisioner.startNewSite(site, newPlaces, {
+          addContent: installer && (() => installer.addFiles(contentOptions)),
+        });
+        phases.done("services");
+        await Promise.all([router.restart(), installer && this.#installWordPress(installer)]);
+        phases.done("WordPress");
+      });
+      await siteProvisioner.finalizeNewSite(site);
+      siteQueue.runOutside(() => this.finishAddingSite(site));
+      track?.("success");
+      this.#logger.info(`Added a site in ${phases.toString()}`, { siteId });
+      return site;
+    });
+  }
+
+  #prepare(
+    siteId: string,
+    { newSiteInfo, operationMeta, installWP, wpCredentials }: AddSiteRequest,
+  ): { site: Site; track?: (status: string) => void } {
+    checkNewSite(newSiteInfo, Object.values(this.#services.siteData.getSites()));
+    if (installWP !== false) checkAdministrator(wpCredentials);
+    const site = createSite(siteId, newSiteInfo);
+    const track =
+      operationMeta?.source === "create-site/new-site"
+        ? this.#services.analyticsV2.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
+        : undefined;
+    track?.("start");
+    // Add-ons change the record itself. What they give back never counted.
+    HooksMain.applyFilters("modifyAddSiteObjectBeforeCreation", site, newSiteInfo);
+    return { site, track };
+  }
+
+  /** From here on everyone sees the new site. */
+  #register(site: Site, { goToSite }: AddSiteRequest): void {
+    const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
+    siteData.addSite(site.id, site);
+    sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
+    // Not by `siteProgress.during`: a new site has no earlier status to go back to.
+    sendIPCEvent("updateSiteStatus", site.id, "adding");
+    if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
+  }
+
+  async #installWordPress(installer: WordPressInstaller): Promise<void> {
+    const { errorHandler, sendIPCEvent, siteProgress } = this.#services;
+    const { id, name } = installer.site;
+    siteProgress.show(id, "Installing WordPress");
+    try {
+      await installer.standardInstall(contentOptions);
+    } catch (error) {
+      if (globalThis.quitFlags.willQuitApp) throw error;
+      // The site stays, without WordPress.
+      sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
+      siteProgress.show(id, undefined);
+      sendIPCEvent("goToRoute", routes.MAIN);
+      errorHandler.tell({ title: `Error Installing WordPress for ${name}`, error });
+      throw error;
+    }
+  }
+}
+
+function createSite(id: string, newSiteInfo: NewSiteInfo): Site {
+  const { siteName, sitePath, siteDomain, environment, multiSite, xdebugEnabled } = newSiteInfo;
+  return new Site({
+    id,
+    name: siteName,
+    path: sitePath,
+    domain: siteDomain,
+    orvelVersion: processContext.orvelVersion,
+    mysql: { ...siteDatabaseAccess },
+    environment,
+    services: VuzererorServiceSharedUtils.getOrvelSiteServices(newSiteInfo),
+    workspace: null,
+    multiSite,
+    xdebugEnabled: xdebugEnabled ?? false,
+  });
+}
+
+function describeForAnalytics({ environment = "", multiSite = "" }: NewSiteInfo, { services }: Site) {
+  const { phpVersion, webServer, database } = VuzererorServiceSharedUtils.getNewSiteValuesFromService(services);
+  const split = (text: string) => VuzererorServiceSharedUtils.getServiceSettingValueDetails(text);
+  const { serviceName: webServerName, binVersion: webServerVersion } = split(webServer);
+  const { serviceName: databaseName, binVersion: databaseVersion } = split(database);
+  return { environment, multiSite, phpVersion, webServerName, webServerVersion, databaseName, databaseVersion };
+}

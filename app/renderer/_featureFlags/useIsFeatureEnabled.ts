@@ -1,0 +1,8 @@
+import { useIsFeatureEnabledQuery } from "../_graphql/operations.ts";
+import { orvelClient } from "../_graphql/orvelClient.ts";
+
+/** Returns false until the main process has answered, and also if the request fails. */
+export function useIsFeatureEnabled(featureName: string): boolean {
+  const { data } = useIsFeatureEnabledQuery({ client: orvelClient, variables: { featureName } });
+  return data?.isFeatureEnabled ?? false;
+}

@@ -1,8 +1,0 @@
-import { IsFeatureEnabledDocument } from "../graphql/operations.ts";
-import { orvelClient } from "../graphql/orvelClient.ts";
-
-/** The first answer is cached, so the result stays the same as long as the window is open. */
-export async function isFeatureEnabled(featureName: string): Promise<boolean> {
-  const { data } = await orvelClient.query({ query: IsFeatureEnabledDocument, variables: { featureName } });
-  return data?.isFeatureEnabled ?? false;
-}

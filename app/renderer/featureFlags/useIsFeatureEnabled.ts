@@ -1,8 +1,0 @@
-import { useIsFeatureEnabledQuery } from "../graphql/operations.ts";
-import { orvelClient } from "../graphql/orvelClient.ts";
-
-/** Returns false until the main process has answered, and also if the request fails. */
-export function useIsFeatureEnabled(featureName: string): boolean {
-  const { data } = useIsFeatureEnabledQuery({ client: orvelClient, variables: { featureName } });
-  return data?.isFeatureEnabled ?? false;
-}

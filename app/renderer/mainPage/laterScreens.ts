@@ -1,9 +1,0 @@
-/** The screens that only appear after a click. They are one file, which is loaded as soon as the first screen is shown. */
-export { Blueprints } from "../blueprints/Blueprints.tsx";
-export { CreateSite } from "../createSite/CreateSite.tsx";
-export { ExportSite } from "../exportSite/ExportSite.tsx";
-export { ImportSitePage } from "../importSite/ImportSitePage.tsx";
-export { Marketplace } from "../marketplace/Marketplace.tsx";
-export { SettingsPage } from "../preferences/SettingsPage.tsx";
-export { SiteInfo } from "../sitePage/SiteInfo.tsx";
-export { Support } from "../support/Support.tsx";
