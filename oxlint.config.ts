@@ -6,17 +6,43 @@ const noCommandLines = {
   message: "Run programs from an argument list.",
 };
 
-/** Files that load no values from places that fit `regex`. Types are free. */
-const border = (files: string[], regex?: string, message?: string): OxlintOverride => ({
+interface Limit {
+  regex: string;
+  message: string;
+  /** Otherwise types are free. */
+  withTypes?: boolean;
+}
+
+/** Files that load nothing from places that fit a limit. */
+const border = (files: string[], ...limits: Limit[]): OxlintOverride => ({
   files,
   rules: {
     // It takes the place of the whole rule, so each border repeats what holds for all.
     "no-restricted-imports": [
       "error",
-      { paths: [noCommandLines], patterns: regex ? [{ regex, message, allowTypeImports: true }] : [] },
+      {
+        paths: [noCommandLines],
+        patterns: limits.map(({ withTypes, ...limit }) => ({ ...limit, allowTypeImports: !withTypes })),
+      },
     ],
   },
 });
+
+const up = String.raw`^(\.\./)+`;
+
+/** A floor of the main process. Its services also pick from no list of a higher floor. */
+const floor = (name: string, higherRooms: string, higherLists: string, message: string): OxlintOverride =>
+  border(
+    [`app/main/${name}/**`],
+    { regex: `${up}(${higherRooms})/`, message },
+    { regex: `/(${higherLists})\\.ts$`, message: "Services pick from their own floor.", withTypes: true },
+  );
+
+const noMainProcess = { regex: "/main/|^node:", message: "Windows take only types from the main process." };
+
+/** One border for each depth of folders, since a path tells only from there which room it leads to. */
+const rooms = (folder: string, create: (files: string, toRooms: string) => OxlintOverride): OxlintOverride[] =>
+  [1, 2, 3, 4].map((depth) => create(`${folder}/${"*/".repeat(depth)}*.{ts,tsx}`, `^${"\\.\\./".repeat(depth)}`));
 
 export default defineConfig({
   plugins: ["eslint", "typescript", "unicorn", "oxc", "react", "import", "vitest"],
@@ -38,25 +64,56 @@ export default defineConfig({
   },
   overrides: [
     border(["**"]),
-    border(["app/shared/**"], "/(main|renderer|shell|api|cli|node)/", "Shared code loads everywhere and stands alone."),
-    border(
-      ["app/node/**"],
-      "/(main|renderer|shell|api|cli)/",
-      "Every process of ours loads this: it knows no services.",
+    border(["app/shared/**"], {
+      regex: "/(main|renderer|shell|api|cli|node)/",
+      message: "Shared code loads everywhere and stands alone.",
+    }),
+    border(["app/node/**"], {
+      regex: "/(main|renderer|shell|api|cli)/",
+      message: "Every process of ours loads this: it knows no services.",
+    }),
+    border(["app/shell/**"], {
+      regex: "/main/(platform|accounts|sites|features|start)/",
+      message: "The desktop layer knows no application.",
+    }),
+    border(["app/cli/**"], {
+      regex: "/(main|renderer|shell|api|node)/",
+      message: "The command line starts fast: it loads shared code only.",
+    }),
+    floor(
+      "platform",
+      "accounts|sites|features|start",
+      "SitesFloor|AccountsFloor|start/Services",
+      "The platform would serve without sites.",
     ),
-    border(["app/shell/**"], "/main/(platform|sites|features|start)/", "The desktop layer knows no application."),
-    border(["app/renderer/**"], "/main/|^node:", "Windows take only types from the main process."),
-    border(
-      ["app/cli/**"],
-      "/(main|renderer|shell|api|node)/",
-      "The command line starts fast: it loads shared code only.",
+    floor(
+      "sites",
+      "accounts|features|start",
+      "AccountsFloor|start/Services",
+      "A site knows nothing of what people do with it, nor of their accounts.",
     ),
-    border(["app/main/platform/**"], "^(\\.\\./)+(sites|features|start)/", "The platform would serve without sites."),
-    border(["app/main/sites/**"], "^(\\.\\./)+(features|start)/", "A site knows nothing of what people do with it."),
+    floor("accounts", "sites|features|start", "SitesFloor|start/Services", "Accounts know no site of this computer."),
+    ...rooms("app/main/features", (files, toRooms) =>
+      border(
+        [files],
+        { regex: `${toRooms}[^.]|${up}start/`, message: "Features don't load each other: what two need stands below." },
+        { regex: "start/Services\\.ts$", message: "Services pick from their own floor.", withTypes: true },
+      ),
+    ),
+    ...rooms("app/renderer", (files, toRooms) =>
+      border([files], noMainProcess, {
+        regex: `${toRooms}([a-z]|_browserWindows)`,
+        message: "Rooms of windows load only shared ones, whose names begin with _.",
+      }),
+    ),
+    // The frame puts the screens together, and galleries and tests show what they like.
     border(
-      ["app/main/features/*/*.ts"],
-      "^(\\.\\./[^.]|(\\.\\./)+start/)",
-      "Features don't load each other: what two need stands in sites.",
+      [
+        ...["_browserWindows", "app", "mainPage", "gallery"].map((room) => `app/renderer/${room}/**`),
+        "app/renderer/**/*.{gallery,test}.{ts,tsx}",
+        "app/renderer/**/testing/**",
+      ],
+      noMainProcess,
     ),
     // Tests put together what they like.
     border(["app/main/**/*.test.ts", "app/main/**/testing/**"]),

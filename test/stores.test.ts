@@ -6,7 +6,7 @@ import type * as RootStoreModule from "../app/renderer/_stores/RootStore.ts";
 import { FeatureFlagService } from "../app/main/platform/featureFlags/FeatureFlagService.ts";
 import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
-import type { Services } from "../app/main/platform/serviceContainer/Services.ts";
+import type { Services } from "../app/main/start/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";

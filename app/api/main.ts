@@ -1,5 +1,6 @@
-import { getServiceContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
-import type { Services } from "../main/platform/serviceContainer/Services.ts";
+import { getServiceContainer as getAnyContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
+import type { ServiceContainer } from "../main/platform/serviceContainer/ServiceContainer.ts";
+import type { Services } from "../main/start/Services.ts";
 import {
   type VuzererorServiceClass,
   VuzererorServicesService,
@@ -16,7 +17,6 @@ export { DownloaderQueue } from "../main/platform/downloads/DownloaderQueue.ts";
 export { gql } from "../main/platform/graphql/gql.ts";
 export { Process } from "../main/platform/processes/Process.ts";
 export { ProcessGroup } from "../main/platform/processes/ProcessGroup.ts";
-export { getServiceContainer } from "../main/platform/serviceContainer/getServiceContainer.ts";
 export { SiteData } from "../main/sites/registry/SiteData.ts";
 export { VuzererorService } from "../main/sites/servicePackages/VuzererorService.ts";
 export { ProfileTypes } from "../shared/constants/profileTypes.ts";
@@ -26,6 +26,9 @@ export { formatHomePath } from "../shared/helpers/formatHomePath.ts";
 export { formatSiteNicename } from "../shared/helpers/formatSiteNicename.ts";
 export { HooksMain } from "../shared/hooks/HooksMain.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
+
+/** Add-ons reach all services. */
+export const getServiceContainer: () => ServiceContainer<Services> = getAnyContainer<Services>;
 
 /** Service packages call this function while they load. */
 export function registerVuzererorService(service: VuzererorServiceClass, serviceName: string, version: string): void {

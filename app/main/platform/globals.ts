@@ -1,5 +1,4 @@
 import type { ShellWindow } from "../../shell/shell.ts";
-import type { Services } from "./serviceContainer/Services.ts";
 
 /** Global variables of the main process. Services, add-ons and window code use them by these names. */
 declare global {
@@ -7,7 +6,6 @@ declare global {
   var aboutWindow: ShellWindow | null | undefined;
   /** The window with the terms of service. */
   var tosWindow: ShellWindow | null | undefined;
-  var updater: Services["updater"];
   /** True once the application will certainly quit. Then there are no more questions, and all windows can close. */
   var quitFlags: { willQuitApp: boolean };
   /** True as soon as windows may open. */

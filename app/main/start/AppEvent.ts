@@ -1,14 +1,34 @@
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 
 type ListeningService = {
   [Name in Exclude<keyof Services, "appEvent">]: Services[Name] extends { listen(): unknown } ? Name : never;
 }[Exclude<keyof Services, "appEvent">];
 
-/**
- * The order in which the services start listening. The compiler reports a service that is missing here. Some of the
- * names belong to services that don't exist yet.
- */
-const startOrder: Record<ListeningService, true> & Record<string, true> = {
+/** These have their place in the order already. Each leaves this list when it is built. */
+type ComingService =
+  | "capi"
+  | "capiPolling"
+  | "connectHistory"
+  | "connectManifestTarnwell"
+  | "connectManifestVel"
+  | "tarnwellAPI"
+  | "tarnwellPull"
+  | "tarnwellPush"
+  | "liveLinks"
+  | "orvelHubAPI"
+  | "orvelHubOAuth"
+  | "rsync"
+  | "sshKey"
+  | "workspaceCache"
+  | "velOAuth"
+  | "velPull"
+  | "velPush"
+  | "dropbox"
+  | "googleDrive"
+  | "backupService";
+
+/** The order in which the services start listening. The compiler reports a service that is missing here. */
+const startOrder: Record<ListeningService | ComingService, true> = {
   wordpressAPIService: true,
   adminer: true,
   addonDevelopment: true,

@@ -4,7 +4,7 @@ import { filters } from "../../shared/hooks/HooksMain.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import type { MenuItem } from "../../shell/shell.ts";
 import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import { AppMenu } from "./AppMenu.ts";
 
 let shownMenu: MenuItem[];

@@ -5,7 +5,7 @@ import type { MenuItem } from "../../shell/shell.ts";
 import { logLocation } from "../../node/orvelLogger.ts";
 import { endpoints } from "../../shared/constants/endpoints.ts";
 import { analyticsV2 } from "../platform/analytics/analyticsV2.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import { openAbout } from "../platform/windows/openAbout.ts";
 import { RouterPaths } from "../sites/router/RouterPaths.ts";
 

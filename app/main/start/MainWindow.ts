@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { DesktopShell, ShellWindow } from "../../shell/shell.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import { bringForward } from "../platform/windows/openSmallWindow.ts";
 import type { SystemTrayManager } from "../platform/windows/SystemTrayManager.ts";

@@ -3,7 +3,7 @@ import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import type { Logger } from "../../shared/logging.ts";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 import type { DesktopShell, MessageBoxOptions, Preventable } from "../../shell/shell.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import type { UserData } from "../platform/app/UserData.ts";
 
 interface Collaborators {

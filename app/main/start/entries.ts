@@ -68,7 +68,7 @@ import { setWpConfigEnvironmentType } from "../sites/wordpress/setWpConfigEnviro
 import { WordpressAPIService } from "../sites/wordpress/WordpressAPIService.ts";
 import { WpCliService } from "../sites/wordpress/WpCliService.ts";
 import type { Entries } from "../platform/serviceContainer/ServiceContainer.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 
 /** The services that only start-up can provide. */
 export type StartValues = Pick<Services, "desktopShell" | "env">;

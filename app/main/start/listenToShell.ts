@@ -2,7 +2,7 @@ import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext, type UserInfo } from "../../shared/processContext.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import { startLauncher } from "../platform/processes/LaunchedProgram.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import type { MainWindow } from "./MainWindow.ts";
 import { PendingOpens } from "./PendingOpens.ts";
 import { bringForward } from "../platform/windows/openSmallWindow.ts";

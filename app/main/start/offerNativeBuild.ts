@@ -1,5 +1,5 @@
 import { ArchitectureHelper } from "../../node/ArchitectureHelper.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 
 /** The build for Intel processors also runs on newer Macs, but slowly. */
 export async function offerNativeBuild({ desktopShell, updater }: Pick<Services, "desktopShell" | "updater">) {

@@ -15,7 +15,7 @@ import { SiteData } from "../sites/registry/SiteData.ts";
 import type { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import type { Env } from "../platform/env.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 
 interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater"> {
   appState: AppStateService;

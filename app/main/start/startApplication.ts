@@ -17,7 +17,7 @@ import { UserData } from "../platform/app/UserData.ts";
 import { captureException } from "../platform/errorReporting/errorReportingClient.ts";
 import { startErrorReporting } from "../platform/errorReporting/errorReporting.ts";
 import { createServiceContainer } from "./createServiceContainer.ts";
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 import { DataUpgrader } from "../sites/registry/DataUpgrader.ts";
 import { runMigrations } from "../platform/upgrades/runMigrations.ts";
 import { maybeCopyBundledServices } from "../sites/servicePackages/shipped/maybeCopyBundledServices.ts";

@@ -1,4 +1,4 @@
-import type { Services } from "../platform/serviceContainer/Services.ts";
+import type { Services } from "./Services.ts";
 
 /** Records in usage analytics that the application is ready, and which services the user's sites use. */
 export function trackAppOpen({ analyticsV2, siteData }: Pick<Services, "analyticsV2" | "siteData">): void {

@@ -5,7 +5,7 @@ import { ContextMenu } from "../_components/menus/ContextMenu.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import styles from "./SavedBlueprintCard.module.css";
-import { invokeShowBpDetailsModal } from "../blueprints/ShowDetailsModal.tsx";
+import { invokeShowBpDetailsModal } from "./ShowDetailsModal.tsx";
 
 interface SavedBlueprintCardProps {
   blueprint: Blueprint;

@@ -35,7 +35,7 @@ const Support = loadWhenShown(async () => (await import("./otherScreens.ts")).Su
 const FADE_IN_MS = 500;
 
 /** Screens that come with later versions, by path. */
-const otherScreens = {
+const comingScreens = {
   "/main/connect": { icon: CloudUpload, title: "Connect" },
   "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
   "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
@@ -100,7 +100,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             <RoutePlus path="/main/blueprints" component={Blueprints} />
             <RoutePlus path="/main/support" component={Support} />
             <RoutePlus path="/main/marketplace" component={Marketplace} />
-            {Object.entries(otherScreens).map(([path, screen]) => (
+            {Object.entries(comingScreens).map(([path, screen]) => (
               <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
             ))}
             <ErrorBoundaryDialog place={pathname}>

@@ -37,7 +37,6 @@ const records = [
   "tarn-api",
   "tarnwell-api",
   "tarnwell-api-settings",
-  "unfinished-sites",
   "user-preferences",
   "vel-data",
   "velOAuth",
@@ -53,5 +52,5 @@ const names = new Set([...records, ...settings].map((name) => name.toLowerCase()
 
 /** Add-ons store their data under their own names, which must not be the name of one of the application's records. */
 export function isApplicationRecord(name: string): boolean {
-  return names.has(name.toLowerCase()) || /^connect-events-/i.test(name);
+  return names.has(name.toLowerCase()) || /^(connect-events|unfinished)-/i.test(name);
 }

@@ -8,14 +8,14 @@ import { SiteServiceRole, SiteServiceType } from "../../../shared/constants/site
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { issueOneTimeKey } from "../../../node/issueOneTimeKey.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import type { VuzererorService } from "../../sites/servicePackages/VuzererorService.ts";
 import { AdminerProcess } from "./AdminerProcess.ts";
 import { describeAdminerServer, type PhpService } from "./describeAdminerServer.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "browserManager"
   | "desktopShell"
   | "errorHandler"

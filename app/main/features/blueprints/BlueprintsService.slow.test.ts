@@ -2,7 +2,7 @@ import { existsSync, readdirSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { BlueprintsService } from "./BlueprintsService.ts";
 
 let fixture: SiteFixture;

@@ -11,12 +11,12 @@ import type { Blueprint } from "../../../shared/types/Blueprint.ts";
 import { removeUnfinished } from "../../../node/files/putInPlace.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addIpcAsyncListener"
   | "analyticsV2"
   | "configTemplates"

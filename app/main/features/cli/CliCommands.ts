@@ -2,11 +2,11 @@ import type { CliBulkResult, CliSite } from "../../../shared/cli/records.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { createSite, type CreateSiteCollaborators } from "./createSite.ts";
 import { toCliSite, toCliSiteDetail } from "./toCliSite.ts";
 
-export type CommandCollaborators = Pick<Services, "siteData" | "siteProcessManager" | "siteQueue"> &
+export type CommandCollaborators = Pick<SitesFloor, "siteData" | "siteProcessManager" | "siteQueue"> &
   CreateSiteCollaborators;
 
 /** In any other status but "running", something is working on the site and needs its servers. */

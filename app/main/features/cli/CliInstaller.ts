@@ -6,11 +6,11 @@ import { processContext } from "../../../shared/processContext.ts";
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { addToShellProfile, removeFromShellProfiles } from "./shellProfiles.ts";
 import { addToWindowsPath, removeFromWindowsPath } from "./windowsPath.ts";
 
-type Collaborators = Pick<Services, "analyticsV2" | "env" | "orvelLogger">;
+type Collaborators = Pick<SitesFloor, "analyticsV2" | "env" | "orvelLogger">;
 
 export interface CliInstallInfo {
   installed: boolean;
@@ -32,7 +32,7 @@ export default {
 };
 
 function getCliInstaller(): CliInstaller {
-  return getServiceContainer().get("cliInstaller");
+  return getServiceContainer<SitesFloor & { cliInstaller: CliInstaller }>().get("cliInstaller");
 }
 
 /** Puts the command `orvelwp` on the user's machine and takes it away again. */

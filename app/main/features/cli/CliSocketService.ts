@@ -5,15 +5,18 @@ import type { CliReply } from "../../../shared/cli/records.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { isSameSecret } from "../../../node/isSameSecret.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { CliCommands, type CommandCollaborators } from "./CliCommands.ts";
-import type { PipeSession, TerminalSession } from "./commandSessions.ts";
+import type { IProcessService, IPtyService, PipeSession, TerminalSession } from "./commandSessions.ts";
 import { CliCommandError } from "./errors/CliCommandError.ts";
 import { joinSession } from "./joinSession.ts";
 import { openCliSocket } from "./openCliSocket.ts";
 
 type Collaborators = CommandCollaborators &
-  Pick<Services, "analyticsV2" | "orvelLogger" | "processService" | "ptyService" | "tempDir">;
+  Pick<SitesFloor, "analyticsV2" | "orvelLogger" | "tempDir"> & {
+    processService: IProcessService;
+    ptyService: IPtyService;
+  };
 
 interface Request {
   cmd: string;

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import type { WpCliSpawnDescriptor } from "../../sites/wordpress/WpCliService.ts";
 import { ChildProcessSession } from "./ChildProcessSession.ts";
 import type { IProcessService, PipeSession } from "./commandSessions.ts";
@@ -9,7 +9,7 @@ import type { IProcessService, PipeSession } from "./commandSessions.ts";
 export class NodeProcessService implements IProcessService {
   readonly #logger: Logger;
 
-  constructor({ orvelLogger }: Pick<Services, "orvelLogger">) {
+  constructor({ orvelLogger }: Pick<SitesFloor, "orvelLogger">) {
     this.#logger = orvelLogger.child({ thread: "main", class: "NodeProcessService" });
   }
 

@@ -1,5 +1,5 @@
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import type { IPtyService, TerminalDescriptor, TerminalSession } from "./commandSessions.ts";
 import { PtySession } from "./PtySession.ts";
 
@@ -7,7 +7,7 @@ import { PtySession } from "./PtySession.ts";
 export class NodePtyService implements IPtyService {
   readonly #logger: Logger;
 
-  constructor({ orvelLogger }: Pick<Services, "orvelLogger">) {
+  constructor({ orvelLogger }: Pick<SitesFloor, "orvelLogger">) {
     this.#logger = orvelLogger.child({ thread: "main", class: "NodePtyService" });
   }
 

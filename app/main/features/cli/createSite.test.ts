@@ -6,7 +6,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddSiteRequest } from "../../../shared/types/AddSiteRequest.ts";
 import { UserData } from "../../platform/app/UserData.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { createSite, type CreateSiteCollaborators } from "./createSite.ts";
 
 let home: string;

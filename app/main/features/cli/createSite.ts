@@ -7,14 +7,14 @@ import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
 import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { validateNewSiteFlags } from "./validateNewSiteFlags.ts";
 
 const letters = "abcdefghijklmnopqrstuvwxyz";
 const digits = "0123456789";
 
 export type CreateSiteCollaborators = Pick<
-  Services,
+  SitesFloor,
   "addSite" | "router" | "siteData" | "userData" | "vuzererorServices" | "wordpressAPIService" | "wpCli"
 >;
 

@@ -3,10 +3,10 @@ import type { NewSiteFlags } from "../../../shared/cli/records.ts";
 import { regexPatterns } from "../../../shared/constants/regexPatterns.ts";
 import { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { CliValidationError } from "./errors/CliValidationError.ts";
 
-type Collaborators = Pick<Services, "vuzererorServices" | "wordpressAPIService">;
+type Collaborators = Pick<SitesFloor, "vuzererorServices" | "wordpressAPIService">;
 
 /**
  * Refuses choices that aren't available, before anything is created. Empty flags count as not given, and only given ones

@@ -5,7 +5,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { UnfinishedSites } from "../../sites/newSites/UnfinishedSites.ts";
 import { DeleteSiteService } from "../../sites/removal/DeleteSiteService.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { CloneSiteService } from "./CloneSiteService.ts";
 

@@ -17,7 +17,7 @@ import { announceNewSite } from "../../sites/newSites/announceNewSite.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { waitForAll } from "../../../node/waitForAll.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
 import { copySiteFolder, copyUploads } from "./copySiteFolder.ts";
@@ -25,7 +25,7 @@ import { DatabaseCopy } from "./DatabaseCopy.ts";
 import { separateWordPress } from "./separateWordPress.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "analyticsV2"
   | "browserManager"
   | "changeSiteDomain"

@@ -3,11 +3,14 @@ import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 
-type Collaborators = Pick<Services, "importSQLFile" | "siteData" | "siteDatabase" | "siteProcessManager" | "siteQueue">;
+type Collaborators = Pick<
+  SitesFloor,
+  "importSQLFile" | "siteData" | "siteDatabase" | "siteProcessManager" | "siteQueue"
+>;
 
 /** Carries the databases of a site over to its copy. On the way they lie with the data of the copy's servers. */
 export class DatabaseCopy {

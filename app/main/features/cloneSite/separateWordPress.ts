@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds, toRealPath } from "../../sites/registry/siteFolders.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findWpConfig } from "../../sites/wordpress/findWpConfig.ts";
 
 const findDatabasePort = (site: Site) => site.getSiteServiceByRole(SiteServiceRole.DATABASE)?.ports?.MYSQL?.[0];
@@ -11,7 +11,7 @@ const findDatabasePort = (site: Site) => site.getSiteServiceByRole(SiteServiceRo
  * To be called before the copy's WordPress is changed: its configuration may lead to the database of the source, and may
  * even be that of the source. Fails when a change would reach the source too.
  */
-export async function separateWordPress({ wpCli }: Pick<Services, "wpCli">, source: Site, copy: Site): Promise<void> {
+export async function separateWordPress({ wpCli }: Pick<SitesFloor, "wpCli">, source: Site, copy: Site): Promise<void> {
   const configuration = findWpConfig(copy);
   if (!configuration) return;
   const isShared = !holds(toRealPath(copy.longPath), toRealPath(configuration));

@@ -5,9 +5,10 @@ import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { execPromise } from "../../../node/commands/execPromise.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "orvelLogger"> & Partial<Pick<Services, "addIpcAsyncListener">>;
+type Collaborators = Pick<SitesFloor, "desktopShell" | "orvelLogger"> &
+  Partial<Pick<SitesFloor, "addIpcAsyncListener">>;
 
 /** Opens sites in Visual Studio Code. */
 export class VSCodeService {

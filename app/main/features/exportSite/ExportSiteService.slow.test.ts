@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Registrations, filters, HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { ExportSiteService } from "./ExportSiteService.ts";
 
 let fixture: SiteFixture;

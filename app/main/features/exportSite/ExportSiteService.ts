@@ -2,12 +2,12 @@ import { isAbsolute } from "node:path";
 import { describeReason } from "../../../node/describeReason.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "analyticsV2"
   | "configTemplates"
   | "desktopShell"

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { issueOneTimeKey } from "../../../node/issueOneTimeKey.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "siteData">;
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "siteData">;
 
 /**
  * Lets the user into a site's dashboard without a password. The address that opens it carries a key that works once, and

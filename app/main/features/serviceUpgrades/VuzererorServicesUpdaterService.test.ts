@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteProvisionerService } from "../../sites/siteProvisioner/SiteProvisionerService.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import type { CatalogueService } from "../../sites/servicePackages/catalogue.ts";

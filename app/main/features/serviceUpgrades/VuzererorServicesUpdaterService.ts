@@ -13,7 +13,7 @@ import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { gql } from "../../platform/graphql/gql.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import type { CatalogueService } from "../../sites/servicePackages/catalogue.ts";
 import { planDownload } from "../../sites/servicePackages/planDownload.ts";
@@ -22,7 +22,7 @@ import type { RegisteredService } from "../../sites/servicePackages/VuzererorSer
 import { removePackage } from "./removePackage.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "errorHandler"
   | "graphql"
   | "jobs"

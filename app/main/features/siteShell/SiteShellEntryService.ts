@@ -5,7 +5,7 @@ import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { type EntryScripts, findEntryScripts } from "../../sites/registry/findEntryScripts.ts";
 import { listTerminals, openTerminal } from "./openTerminal.ts";
@@ -13,7 +13,7 @@ import { writeBatchEntry } from "./writeBatchEntry.ts";
 import { writePosixEntry } from "./writePosixEntry.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   "addIpcAsyncListener" | "desktopShell" | "errorHandler" | "siteData" | "userData" | "vuzererorServices"
 >;
 type LaunchRequest = IpcEvents["siteShellEntry:launch"];

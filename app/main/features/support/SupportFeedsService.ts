@@ -1,7 +1,7 @@
 import { endpoints } from "../../../shared/constants/endpoints.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "httpGateway">;
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "httpGateway">;
 
 const feeds = {
   banner: () => `${endpoints.website}/wp-json/orvel-app-content/v1/support-banner`,

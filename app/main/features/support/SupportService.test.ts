@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getLogger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
 import { redactSecrets } from "./redactSecrets.ts";
 import { SupportService } from "./SupportService.ts";

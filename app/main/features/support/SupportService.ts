@@ -1,8 +1,8 @@
 import { isUiAutomationMode } from "../../../shared/helpers/buildChannel.ts";
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
-type Collaborators = Pick<Services, "appState" | "desktopShell" | "orvelLogger" | "vuzererorServices">;
+type Collaborators = Pick<SitesFloor, "appState" | "desktopShell" | "orvelLogger" | "vuzererorServices">;
 
 /** Gives the user an archive with all logs and a description of this machine, to send to support. */
 export class SupportService {

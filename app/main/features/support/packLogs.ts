@@ -7,12 +7,12 @@ import { processContext } from "../../../shared/processContext.ts";
 import { getAppendedFileName } from "../../../node/files/getAppendedFileName.ts";
 import { logLocation } from "../../../node/orvelLogger.ts";
 import { detectAntivirus } from "../../platform/errorReporting/detectAntivirus.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { RouterPaths } from "../../sites/router/RouterPaths.ts";
 import { ZipWriter } from "../../sites/siteArchive/ZipWriter.ts";
 import { redactSecrets } from "./redactSecrets.ts";
 
-type Collaborators = Pick<Services, "appState" | "vuzererorServices">;
+type Collaborators = Pick<SitesFloor, "appState" | "vuzererorServices">;
 
 /** Puts `orvel-logs.zip` into the folder, with a number in its name if there is one already. */
 export async function packLogs(services: Collaborators, downloads: string): Promise<void> {

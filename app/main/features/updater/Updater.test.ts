@@ -11,7 +11,7 @@ import { Messages } from "../../../shell/main/Messages.ts";
 import type { ShellWindow } from "../../../shell/shell.ts";
 import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
 import { HttpGateway } from "../../platform/http/HttpGateway.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { Updater } from "./Updater.ts";
 
 const installer = '#!/bin/sh\necho "$@" >"$0.ran"\n';

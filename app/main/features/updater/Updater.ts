@@ -8,14 +8,14 @@ import type { ShellWindow } from "../../../shell/shell.ts";
 import { ArchitectureHelper } from "../../../node/ArchitectureHelper.ts";
 import { requireHttps } from "../../platform/downloads/DownloaderQueue.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { ThemeCop } from "../../platform/theme/ThemeCop.ts";
 import { bringForward, openSmallWindow } from "../../platform/windows/openSmallWindow.ts";
 import type { ReleaseRecord, ReleaseSearch } from "./findRelease.ts";
 import type { UpdateInstaller } from "./installers.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addIpcAsyncListener"
   | "analyticsV2"
   | "desktopShell"
@@ -25,6 +25,11 @@ type Collaborators = Pick<
   | "sendIPCEvent"
   | "userData"
 >;
+
+declare global {
+  /** Add-ons and window code use it by this name. */
+  var updater: Updater;
+}
 
 type Step = IpcEvents["update-progress"][0];
 

@@ -3,7 +3,7 @@ import { lt } from "semver";
 import { updaterUrls } from "../../../shared/constants/updaterUrls.ts";
 import { getOrvelChannel, isOrvelBeta } from "../../../shared/helpers/buildChannel.ts";
 import { type MachineInfo, processContext } from "../../../shared/processContext.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
 /** A release as the feed describes it. */
 export interface ReleaseRecord {
@@ -30,7 +30,7 @@ export interface ReleaseSearch {
   forceUpgrade?: boolean;
 }
 
-type Collaborators = Pick<Services, "httpGateway" | "userData">;
+type Collaborators = Pick<SitesFloor, "httpGateway" | "userData">;
 
 /** How many releases before the newest one are tried. */
 const MAX_VERSION_CHECK = 5;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { AddonDevelopment } from "./AddonDevelopment.ts";
 
 test("the shortcuts follow the setting at once, and act on the window that has the focus", () => {

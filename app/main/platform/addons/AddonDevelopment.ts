@@ -1,7 +1,7 @@
 import { readSettings } from "../../../shared/constants/settings.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "userData">;
+type Collaborators = Pick<PlatformFloor, "desktopShell" | "userData">;
 
 /** Developer tools and reloading for people who write add-ons. The setting is read on every use. */
 export class AddonDevelopment {

@@ -12,7 +12,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import type { AppState } from "../../../shared/types/AppState.ts";
 import { HttpGateway } from "../http/HttpGateway.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { AddonFolder } from "./AddonFolder.ts";
 import { AddonInstallerService } from "./AddonInstallerService.ts";
 import { readAddon } from "./readAddon.ts";

@@ -13,14 +13,14 @@ import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { receiveFile } from "../downloads/receiveFile.ts";
 import { unpack } from "../downloads/unpack.ts";
 import { requireTrustedAddress, verifyDownload } from "../downloads/verifyDownload.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { AddonFolder } from "./AddonFolder.ts";
 import { getCatalogueAddress } from "./getCatalogueAddress.ts";
 import { readAddon } from "./readAddon.ts";
 import { readPackage } from "./readPackage.ts";
 
 type Collaborators = Pick<
-  Services,
+  PlatformFloor,
   | "analyticsV2"
   | "appState"
   | "desktopShell"

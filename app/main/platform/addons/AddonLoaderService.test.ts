@@ -6,7 +6,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import type { AppState } from "../../../shared/types/AppState.ts";
 import type { ServiceContainer } from "../serviceContainer/ServiceContainer.ts";
 import { setServiceContainer } from "../serviceContainer/getServiceContainer.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import type { AddonContext } from "./AddonContext.ts";
 import { AddonLoaderService } from "./AddonLoaderService.ts";
 

@@ -10,13 +10,13 @@ import { compareVersionWithBuild } from "../../../node/compareVersions.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { workerAppState } from "../workers/workerAppState.ts";
 import { UserData } from "../app/UserData.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { type AddonContext, createAddonContext } from "./AddonContext.ts";
 import { loadAddonModule } from "./loadAddonModule.ts";
 import { readAddon } from "./readAddon.ts";
 
 /** Workers have none of these services. */
-type Collaborators = Partial<Pick<Services, "appState" | "addonInstaller" | "featureFlags">>;
+type Collaborators = Partial<Pick<PlatformFloor, "appState" | "addonInstaller" | "featureFlags">>;
 
 const require = createRequire(import.meta.url);
 const logger = orvelLogger.child({ thread: "main", class: "AddonLoaderService" });

@@ -1,10 +1,10 @@
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { watchAddonCode } from "../../../shared/hooks/addonCode.ts";
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 type Collaborators = Pick<
-  Services,
+  PlatformFloor,
   "addonInstaller" | "appState" | "desktopShell" | "errorHandler" | "orvelLogger" | "userData"
 >;
 

@@ -4,12 +4,12 @@ import path, { join, sep } from "node:path";
 import { getAddonKey, isBundledAddon } from "../../../shared/constants/addons.ts";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { showNotification } from "../messages/showNotification.ts";
 import { bundleWindowEntry } from "./bundleWindowEntry.ts";
 import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
 
-type Collaborators = Pick<Services, "appState" | "desktopShell">;
+type Collaborators = Pick<PlatformFloor, "appState" | "desktopShell">;
 
 /** The functions whose arguments and results survive as JSON. */
 const fileFunctions = [

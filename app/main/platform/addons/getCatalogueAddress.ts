@@ -1,8 +1,8 @@
 import { endpoints } from "../../../shared/constants/endpoints.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 /** The address of the online catalogue. People who develop add-ons can choose another one. */
-export function getCatalogueAddress(userData: Pick<Services["userData"], "get">): string {
+export function getCatalogueAddress(userData: Pick<PlatformFloor["userData"], "get">): string {
   const { addonsGraphqlURL } = userData.get<{ addonsGraphqlURL?: unknown }>("addon-api-settings", {});
   return typeof addonsGraphqlURL === "string" && URL.canParse(addonsGraphqlURL)
     ? addonsGraphqlURL

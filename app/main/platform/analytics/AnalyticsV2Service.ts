@@ -1,16 +1,16 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { AnalyticsV2API } from "../../../shared/analytics/AnalyticsV2API.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { analyticsClient, analyticsOutlet } from "./analyticsV2.ts";
 
 const longestGoodbyeMs = 500;
 
 /** Records usage events, including those from windows and their add-ons. */
 export class AnalyticsV2Service extends AnalyticsV2API {
-  readonly #messages: Services["desktopShell"]["messages"];
+  readonly #messages: PlatformFloor["desktopShell"]["messages"];
 
-  constructor({ desktopShell }: Pick<Services, "desktopShell">) {
+  constructor({ desktopShell }: Pick<PlatformFloor, "desktopShell">) {
     super(analyticsOutlet);
     this.#messages = desktopShell.messages;
   }

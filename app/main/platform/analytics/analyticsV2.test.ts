@@ -15,7 +15,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
 import { UserData } from "../app/UserData.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { AnalyticsClient } from "./AnalyticsClient.ts";
 import { AnalyticsV2Service } from "./AnalyticsV2Service.ts";
 import { analyticsV2 } from "./analyticsV2.ts";

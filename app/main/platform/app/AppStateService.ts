@@ -1,7 +1,7 @@
 import type { AppState } from "../../../shared/types/AppState.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "sendIPCEvent" | "userData">;
+type Collaborators = Pick<PlatformFloor, "desktopShell" | "sendIPCEvent" | "userData">;
 
 /** Holds the state that the main process and the main window share while the application runs. */
 export class AppStateService {

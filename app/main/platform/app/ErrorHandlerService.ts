@@ -3,7 +3,7 @@ import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { DownloadError } from "../downloads/DownloadError.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 interface Failure {
   title: string;
@@ -21,11 +21,11 @@ type ErrorRecord = IpcEvents["handleError"][0];
 
 /** Shows all errors that users see. */
 export class ErrorHandlerService {
-  readonly #desktopShell: Services["desktopShell"];
+  readonly #desktopShell: PlatformFloor["desktopShell"];
   readonly #logger: Logger;
   readonly #told = new WeakSet<object>();
 
-  constructor({ desktopShell, orvelLogger }: Pick<Services, "desktopShell" | "orvelLogger">) {
+  constructor({ desktopShell, orvelLogger }: Pick<PlatformFloor, "desktopShell" | "orvelLogger">) {
     this.#desktopShell = desktopShell;
     this.#logger = orvelLogger.child({ thread: "main", class: "ErrorHandlerService" });
   }

@@ -1,11 +1,11 @@
 import type { FileDialogOptions } from "../../../shell/shell.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 /** Shows the system's open dialog for a window that asks for it. */
 export class UserEvent {
-  readonly #desktopShell: Services["desktopShell"];
+  readonly #desktopShell: PlatformFloor["desktopShell"];
 
-  constructor({ desktopShell }: Pick<Services, "desktopShell">) {
+  constructor({ desktopShell }: Pick<PlatformFloor, "desktopShell">) {
     this.#desktopShell = desktopShell;
   }
 

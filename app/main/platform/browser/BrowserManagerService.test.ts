@@ -4,7 +4,7 @@ import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { ShellDesktop, ShellWindows } from "../../../shell/shell.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { BrowserManagerService } from "./BrowserManagerService.ts";
 import { findLinuxBrowsers } from "./findLinuxBrowsers.ts";
 import { findMacBrowsers } from "./findMacBrowsers.ts";

@@ -5,9 +5,9 @@ import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { InstalledBrowser } from "../../../shared/types/InstalledBrowser.ts";
 import { runProgram } from "../../../node/commands/runProgram.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "desktopShell" | "orvelLogger" | "userData">;
+type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "desktopShell" | "orvelLogger" | "userData">;
 
 /** Returns the protocol and host where a host's pages can be found for the time being, if not under its own name. */
 type FindDetour = (hostName: string) => string | undefined;

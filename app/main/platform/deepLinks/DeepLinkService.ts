@@ -1,5 +1,5 @@
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 export type DeepLinkHandler = (url: string, parsedUrl: URL, query: URLSearchParams) => unknown;
 
@@ -17,7 +17,7 @@ export class DeepLinkService {
   readonly #logger: Logger;
   readonly #routes = new Map<string, DeepLinkRoute>();
 
-  constructor({ orvelLogger }: Pick<Services, "orvelLogger">) {
+  constructor({ orvelLogger }: Pick<PlatformFloor, "orvelLogger">) {
     this.#logger = orvelLogger.child({ thread: "main", class: "DeepLinkService" });
   }
 

@@ -18,7 +18,7 @@ import { ErrorHandlerService } from "../app/ErrorHandlerService.ts";
 import { HttpGateway } from "../http/HttpGateway.ts";
 import { setServiceContainer } from "../serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../serviceContainer/ServiceContainer.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { DownloaderQueue } from "./DownloaderQueue.ts";
 import { DownloaderService } from "./DownloaderService.ts";
 
@@ -34,7 +34,7 @@ let updates: [items: DownloadItem[], siteId: string | null][];
 beforeAll(async () => {
   const services = { desktopShell: { messages, dialogs: { showErrorBox } }, orvelLogger } as unknown as Services;
   Object.assign(services, { errorHandler: new ErrorHandlerService(services) });
-  setServiceContainer({ services } as ServiceContainer);
+  setServiceContainer({ services } as unknown as ServiceContainer);
   connectBroadcast({
     toWindow: (channel, args) => {
       if (channel === `downloaderQueue.${queue.id}.update`) updates.push(JSON.parse(args) as (typeof updates)[0]);

@@ -1,12 +1,12 @@
 import { ipcEvents } from "../../../shared/ipc/ipcEvents.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { DownloaderQueue } from "./DownloaderQueue.ts";
 
 /** Shows the windows what is being downloaded. */
 export class DownloaderService {
-  readonly #services: Pick<Services, "httpGateway" | "addIpcAsyncListener">;
+  readonly #services: Pick<PlatformFloor, "httpGateway" | "addIpcAsyncListener">;
 
-  constructor(services: Pick<Services, "httpGateway" | "addIpcAsyncListener">) {
+  constructor(services: Pick<PlatformFloor, "httpGateway" | "addIpcAsyncListener">) {
     this.#services = services;
   }
 

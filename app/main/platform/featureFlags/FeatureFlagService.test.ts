@@ -2,7 +2,7 @@ import { buildASTSchema, concatAST, type DocumentNode, graphql } from "graphql";
 import { expect, test } from "vitest";
 import { gql } from "../graphql/gql.ts";
 import type { Resolvers } from "../graphql/GraphQLService.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { FeatureFlagService } from "./FeatureFlagService.ts";
 
 test("a flag is what the user's record says, else its default, else off; windows and queries learn the same", async () => {

@@ -1,6 +1,6 @@
 import { FEATURE_DEFINITIONS } from "../../../shared/constants/features.ts";
 import { gql } from "../graphql/gql.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 const typeDefs = gql`
   scalar JSON
@@ -11,7 +11,7 @@ const typeDefs = gql`
   }
 `;
 
-type Collaborators = Pick<Services, "userData" | "addIpcAsyncListener"> & Partial<Pick<Services, "graphql">>;
+type Collaborators = Pick<PlatformFloor, "userData" | "addIpcAsyncListener"> & Partial<Pick<PlatformFloor, "graphql">>;
 
 /** Tells which features are on. The user-data record `features`, which is edited by hand, overrides the defaults. */
 export class FeatureFlagService {

@@ -3,7 +3,7 @@ import type { DocumentNode, GraphQLResolveInfo } from "graphql";
 import type { GraphQLConnectionInfo } from "../../../shared/globals.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { type Backend, GraphQLServer } from "./GraphQLServer.ts";
 import { PubSub } from "./PubSub.ts";
 
@@ -23,12 +23,12 @@ export interface SchemaFragment {
 export class GraphQLService {
   readonly DEFAULT_PORT = 4000;
   readonly pubsub = new PubSub();
-  readonly #userData: Services["userData"];
+  readonly #userData: PlatformFloor["userData"];
   readonly #logger: Logger;
   readonly #fragments = new Map<string, SchemaFragment>();
   #server: GraphQLServer | undefined;
 
-  constructor({ orvelLogger, userData }: Pick<Services, "orvelLogger" | "userData">) {
+  constructor({ orvelLogger, userData }: Pick<PlatformFloor, "orvelLogger" | "userData">) {
     this.#userData = userData;
     this.#logger = orvelLogger.child({ thread: "main", class: "GraphQLService" });
   }

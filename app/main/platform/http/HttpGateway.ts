@@ -2,7 +2,7 @@ import { Readable } from "node:stream";
 import type { ReadableStream } from "node:stream/web";
 import type { Dispatcher, RequestInit, Response } from "undici";
 import type { Logger } from "../../../shared/logging.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import type { Cache } from "./Cache.ts";
 
 export interface GatewayRequest extends Pick<RequestInit, "method" | "headers" | "body" | "redirect"> {
@@ -41,7 +41,7 @@ export class HttpGateway {
   #ipv6IsHealthy: boolean | undefined;
   #preferIpv4UntilMs = 0;
 
-  constructor({ cache, orvelLogger }: Partial<Pick<Services, "cache" | "orvelLogger">>) {
+  constructor({ cache, orvelLogger }: Partial<Pick<PlatformFloor, "cache" | "orvelLogger">>) {
     this.#cache = cache;
     this.#logger = orvelLogger?.child({ thread: "main", class: "HttpGateway" });
   }

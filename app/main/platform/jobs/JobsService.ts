@@ -1,5 +1,5 @@
 import { gql } from "../graphql/gql.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { Job, jobStatuses } from "./Job.ts";
 
 const typeDefs = gql`
@@ -24,10 +24,10 @@ const typeDefs = gql`
 
 /** Keeps all jobs since the start of the application, oldest first. */
 export class JobsService {
-  readonly #graphql: Services["graphql"];
+  readonly #graphql: PlatformFloor["graphql"];
   readonly #jobs: Job[] = [];
 
-  constructor({ graphql }: Pick<Services, "graphql">) {
+  constructor({ graphql }: Pick<PlatformFloor, "graphql">) {
     this.#graphql = graphql;
   }
 

@@ -1,5 +1,5 @@
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { Services } from "./Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
 /** A `factory` or `singleton` is created once, when it is first read. A `transient` is created on every read. */
 export type Entry<Service, Registry> =
@@ -12,7 +12,7 @@ export type Entries<Registry> = { [Name in keyof Registry]: Entry<Registry[Name]
 
 const logger = orvelLogger.child({ thread: "main", class: "ServiceContainer" });
 
-export class ServiceContainer<Registry extends object = Services> {
+export class ServiceContainer<Registry extends object = PlatformFloor> {
   /** Reading a member creates the service, so a service can read its collaborators in its constructor or later. */
   readonly services = {} as Registry;
   readonly #entries: Entries<Registry>;

@@ -6,7 +6,7 @@ import { delimiter, join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { osPath } from "../../../node/osPath.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { findResource } from "../../../node/findResource.ts";
 
 export interface SshRequest {
@@ -25,7 +25,7 @@ export class SshService {
   readonly #logger: Logger;
   readonly #end = new AbortController();
 
-  constructor({ orvelLogger }: Pick<Services, "orvelLogger">) {
+  constructor({ orvelLogger }: Pick<PlatformFloor, "orvelLogger">) {
     this.#logger = orvelLogger.child({ thread: "main", class: "SshService" });
   }
 

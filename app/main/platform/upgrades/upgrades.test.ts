@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { UserData } from "../app/UserData.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import type { Migrations } from "./coreMigrations.ts";
 import { DataUpgrader } from "../../sites/registry/DataUpgrader.ts";
 import { runMigrations } from "./runMigrations.ts";

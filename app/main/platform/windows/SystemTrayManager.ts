@@ -1,8 +1,8 @@
 import { readSettings } from "../../../shared/constants/settings.ts";
 import type { DesktopShell, Preventable, ShellWindow } from "../../../shell/shell.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 
-interface Collaborators extends Pick<Services, "userData"> {
+interface Collaborators extends Pick<PlatformFloor, "userData"> {
   desktopShell: Pick<DesktopShell, "tray">;
   showMainWindow: () => void;
   quit: () => void;

@@ -3,10 +3,10 @@ import { endpoints } from "../../../shared/constants/endpoints.ts";
 import { isUiAutomationMode } from "../../../shared/helpers/buildChannel.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { isAnalyticsEnabled } from "../analytics/analyticsV2.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import { bringForward, openSmallWindow } from "./openSmallWindow.ts";
 
-type Collaborators = Pick<Services, "analyticsV2" | "desktopShell" | "httpGateway" | "orvelLogger" | "userData">;
+type Collaborators = Pick<PlatformFloor, "analyticsV2" | "desktopShell" | "httpGateway" | "orvelLogger" | "userData">;
 
 interface UserPreferences {
   tosAcceptedVersionsList?: string[];

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { processContext } from "../../../shared/processContext.ts";
-import type { Services } from "../serviceContainer/Services.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
 import type { SiteFolderState } from "../../../shared/types/SiteFolderState.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener">;
+type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener">;
 
 /** Reads files for windows, which have no access to them. */
 export class WindowFilesService {

@@ -5,7 +5,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { ChangeSiteDomainService } from "./ChangeSiteDomainService.ts";
 

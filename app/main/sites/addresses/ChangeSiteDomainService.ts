@@ -7,7 +7,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { X509CertService } from "../certificates/X509CertService.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
 import { findSite } from "../registry/findSite.ts";
 import type { Protocol } from "./addressForms.ts";
@@ -17,7 +17,7 @@ import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts"
 import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addIpcAsyncListener"
   | "appState"
   | "desktopShell"
@@ -55,7 +55,7 @@ type AddressName = (typeof addressNames)[number];
 interface StoredAddresses extends Record<AddressName, string> {
   site: Site;
   tablePrefix: string;
-  siteDatabase: Pick<Services["siteDatabase"], "runQuery">;
+  siteDatabase: Pick<SitesFloor["siteDatabase"], "runQuery">;
 }
 
 /** Moves sites from one domain to another. */

@@ -1,10 +1,10 @@
 import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
 import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "sendIPCEvent" | "siteData" | "siteQueue" | "wpCli">;
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "sendIPCEvent" | "siteData" | "siteQueue" | "wpCli">;
 
 /** Keeps the addresses of a network's sites in its record. */
 export class MultiSiteService {

@@ -2,7 +2,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
 import {
   createPattern,
@@ -16,8 +16,8 @@ import { findAddresses, type FoundAddresses } from "./findAddresses.ts";
 import { moveDomain } from "./moveDomain.ts";
 
 interface Collaborators {
-  siteDatabase: Pick<Services["siteDatabase"], "getTablePrefix" | "runQuery" | "waitForDB">;
-  wpCli: Pick<Services["wpCli"], "isMultisite" | "run">;
+  siteDatabase: Pick<SitesFloor["siteDatabase"], "getTablePrefix" | "runQuery" | "waitForDB">;
+  wpCli: Pick<SitesFloor["wpCli"], "isMultisite" | "run">;
 }
 
 interface Options {

@@ -1,5 +1,5 @@
 import type { Site } from "../../../shared/models/Site.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteText } from "../siteDatabase/quoteSql.ts";
 import { type AddressForm, addressForms, withoutStart } from "./addressForms.ts";
 
@@ -14,7 +14,7 @@ export interface FoundAddresses {
  * time that one replacement takes. What it finds too much does no harm.
  */
 export async function findAddresses(
-  siteDatabase: Pick<Services["siteDatabase"], "getTablePrefix" | "runQuery">,
+  siteDatabase: Pick<SitesFloor["siteDatabase"], "getTablePrefix" | "runQuery">,
   site: Site,
   domain: string,
 ): Promise<FoundAddresses> {

@@ -18,7 +18,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
 import type { Env } from "../../platform/env.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
 import { X509CertService } from "./X509CertService.ts";

@@ -12,12 +12,12 @@ import { showNotification } from "../../platform/messages/showNotification.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { listBrowserTrustCommands } from "./browserTrust.ts";
 import { createCertificate } from "./createCertificate.ts";
 import { isTrustedBySystem, linuxStores, listTrustCommands } from "./systemTrust.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "analyticsV2" | "sendIPCEvent">;
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "analyticsV2" | "sendIPCEvent">;
 
 type SiteDomain = Pick<Site, "domain">;
 

@@ -9,7 +9,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { holdsContent } from "../../../node/files/holdsContent.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
 import { deepSafePath } from "./deepSafePath.ts";
@@ -25,11 +25,11 @@ const require = createRequire(import.meta.url);
  * waits for these few small files, and each detour through another thread takes longer than reading one.
  */
 export class ConfigTemplatesService {
-  readonly #vuzererorServices: Services["vuzererorServices"];
+  readonly #vuzererorServices: SitesFloor["vuzererorServices"];
   readonly #logger: Logger;
   readonly deepSafePath = deepSafePath;
 
-  constructor({ orvelLogger, vuzererorServices }: Pick<Services, "orvelLogger" | "vuzererorServices">) {
+  constructor({ orvelLogger, vuzererorServices }: Pick<SitesFloor, "orvelLogger" | "vuzererorServices">) {
     this.#vuzererorServices = vuzererorServices;
     this.#logger = orvelLogger.child({ thread: "main", class: "ConfigTemplatesService" });
   }

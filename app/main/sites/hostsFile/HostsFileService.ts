@@ -9,6 +9,7 @@ import { showNotification } from "../../platform/messages/showNotification.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import { createHostsLines, hasHostsBlock } from "./hostsBlock.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 /** By their ids. */
 type Sites = Record<string, Pick<SiteJSON, "id" | "domain" | "multiSiteDomains">>;
@@ -46,7 +47,9 @@ export class HostsFileService {
     return request.result.promise;
   }
 
-  static async #update(sites: Sites = getServiceContainer().services.siteData.getSites()): Promise<unknown> {
+  static async #update(
+    sites: Sites = getServiceContainer<SitesFloor>().services.siteData.getSites(),
+  ): Promise<unknown> {
     if (HostsFileService.#wasRefused || !HostsFileService.shouldUpdateHosts(sites)) return undefined;
     return await HostsFileService.updateHosts(sites);
   }
@@ -86,7 +89,7 @@ export class HostsFileService {
 
   /** Never fails: people are told, and the result is the failure. */
   static async updateHosts(sites: Sites): Promise<unknown> {
-    const { env, errorHandler } = getServiceContainer().services;
+    const { env, errorHandler } = getServiceContainer<SitesFloor>().services;
     const domains = HostsFileService.getDomainsArray(sites);
     HostsFileService.notify();
     logger.info("Updating hosts.", { domains });
@@ -112,7 +115,7 @@ export class HostsFileService {
   }
 
   static notify(): void {
-    const { productName } = getServiceContainer().services.env;
+    const { productName } = getServiceContainer<SitesFloor>().services.env;
     showNotification({
       title: "Host Redirection",
       body: `${productName} is requesting administrative privileges to modify your /etc/hosts file.`,
@@ -122,7 +125,7 @@ export class HostsFileService {
 
 /** In an encoding that has a character for every byte, so that whatever people have written there can be read. */
 export function readHostsFile(): string {
-  const { hostsFilePath } = getServiceContainer().services.env;
+  const { hostsFilePath } = getServiceContainer<SitesFloor>().services.env;
   try {
     return readFileSync(hostsFilePath, "latin1");
   } catch (error) {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import type { ImporterSettings, Importers, ImporterServices } from "./importers.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";

@@ -3,7 +3,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import { describeReason } from "../../../node/describeReason.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { ImportInstallSiteError } from "./importErrors.ts";
 import { importGetManifest } from "./manifests/importGetManifest.ts";
 import {
@@ -16,7 +16,7 @@ import {
   type PullImporter,
 } from "./importers.ts";
 
-type Collaborators = ImporterServices & Pick<Services, "addIpcAsyncListener">;
+type Collaborators = ImporterServices & Pick<SitesFloor, "addIpcAsyncListener">;
 
 /** The part of a site on the older hosting platform that its import needs. */
 interface RemoteSite {

@@ -1,7 +1,7 @@
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
@@ -10,7 +10,7 @@ import { ImporterVel } from "./ImporterVel.ts";
 
 /** What importers may use. */
 export type ImporterServices = Pick<
-  Services,
+  SitesFloor,
   | "analyticsV2"
   | "appState"
   | "browserManager"

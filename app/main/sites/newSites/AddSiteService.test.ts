@@ -5,7 +5,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { DeleteSiteService } from "../removal/DeleteSiteService.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { AddSiteService } from "./AddSiteService.ts";
 import { UnfinishedSites } from "./UnfinishedSites.ts";

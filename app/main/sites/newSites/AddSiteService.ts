@@ -10,7 +10,7 @@ import { createShortId } from "../../../node/createShortId.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { defaultGroupId } from "../registry/organization/siteGroups.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
@@ -18,7 +18,7 @@ import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "analyticsV2"
   | "browserManager"
   | "desktopShell"
@@ -35,7 +35,7 @@ type Collaborators = Pick<
   | "sitesOrganization"
   | "unfinishedSites"
 > &
-  Partial<Pick<Services, "graphql">>;
+  Partial<Pick<SitesFloor, "graphql">>;
 
 /** Themes and plugins come along. */
 const contentOptions = { includeDefaultContent: true };

@@ -1,11 +1,11 @@
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   "deleteSite" | "desktopShell" | "orvelLogger" | "siteData" | "siteQueue" | "userData"
 >;
 

@@ -1,9 +1,9 @@
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   "browserManager" | "desktopShell" | "orvelLogger" | "sendIPCEvent" | "siteProgress"
 >;
 

@@ -1,7 +1,7 @@
 import { getSettingsRecordName } from "../../../shared/constants/settings.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
-type Collaborators = Pick<Services, "userData" | "siteData">;
+type Collaborators = Pick<SitesFloor, "userData" | "siteData">;
 
 /** Converts records of earlier versions to the current format. Runs at every start. */
 export class DataUpgrader {

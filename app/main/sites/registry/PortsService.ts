@@ -3,7 +3,7 @@ import { setImmediate, setTimeout as delay } from "node:timers/promises";
 import { DEFAULT_PORT_BLACKLIST } from "../../../shared/constants/ports.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 /** How many ports a service wants, by the names of its pools. */
 type PoolRequest = Record<string, number>;
@@ -23,10 +23,10 @@ const patienceMs = 1000;
  * stored, so two sites never get the same one.
  */
 export class PortsService {
-  readonly #siteData: Services["siteData"];
+  readonly #siteData: SitesFloor["siteData"];
   readonly #lock = new KeyedLock({ maxHoldingMs: 3000 });
 
-  constructor({ siteData }: Pick<Services, "siteData">) {
+  constructor({ siteData }: Pick<SitesFloor, "siteData">) {
     this.#siteData = siteData;
   }
 

@@ -3,6 +3,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON, SiteServices } from "../../../shared/types/SiteJSON.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import type { SiteDataService } from "./SiteDataService.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 /**
  * The site registry as add-ons and windows know it.
@@ -53,7 +54,7 @@ export class SiteData {
 
 /** Asked for at each call, since this module may be loaded before there is a container. */
 function getSiteData(): SiteDataService {
-  return getServiceContainer().get("siteData");
+  return getServiceContainer<SitesFloor>().get("siteData");
 }
 
 function isComplete(site: Partial<SiteJSON>): site is SiteJSON {

@@ -3,7 +3,7 @@ import { simpleSerialize } from "../../../shared/helpers/simpleSerialize.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON, SiteServices } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { checkSite } from "./checkSite.ts";
 import { copyJson } from "./copyJson.ts";
@@ -13,8 +13,8 @@ import { SiteRecords } from "./SiteRecords.ts";
 import { createSiteResolvers, siteTypeDefs } from "./siteSchema.ts";
 import { upgradeServices } from "./upgradeServices.ts";
 
-type Collaborators = Pick<Services, "orvelLogger" | "userData" | "sendIPCEvent"> &
-  Partial<Pick<Services, "errorHandler" | "graphql">>;
+type Collaborators = Pick<SitesFloor, "orvelLogger" | "userData" | "sendIPCEvent"> &
+  Partial<Pick<SitesFloor, "errorHandler" | "graphql">>;
 
 /**
  * The user's sites. The models that it hands out may be changed freely: only `addSite`, `updateSite` and `deleteSite`

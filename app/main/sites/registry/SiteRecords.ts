@@ -4,7 +4,7 @@ import { isDeepStrictEqual } from "node:util";
 import { getPreferredVersions } from "../../../shared/constants/preferredVersions.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findNewestMailpit } from "./findNewestMailpit.ts";
 import { isRecord } from "./isRecord.ts";
 import { repairSite } from "./repairSite.ts";
@@ -17,7 +17,7 @@ export type ReadonlySites = ReadonlyMap<string, Readonly<SiteJSON>>;
  * but parses and repairs the records only when something has changed.
  */
 export class SiteRecords {
-  readonly #userData: Services["userData"];
+  readonly #userData: SitesFloor["userData"];
   readonly #logger: Logger;
   readonly #onDamage: (error: unknown) => void;
   #sites: ReadonlySites = new Map();
@@ -32,7 +32,7 @@ export class SiteRecords {
   /** The file is read into the same memory each time: to get new memory takes far longer than to fill it. */
   #memory = Buffer.alloc(0);
 
-  constructor(userData: Services["userData"], logger: Logger, onDamage: (error: unknown) => void) {
+  constructor(userData: SitesFloor["userData"], logger: Logger, onDamage: (error: unknown) => void) {
     this.#userData = userData;
     this.#logger = logger;
     this.#onDamage = onDamage;

@@ -1,12 +1,12 @@
 import { createShortId } from "../../../node/createShortId.ts";
 import { SHOW_CREATE_SITE_GROUP_CTA, SHOW_STARRED_SITE_GROUP_TOOLTIP } from "../../../shared/constants/migrations.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { createDefaultGroups, defaultGroupId, findGroup, moveGroup, moveSites } from "./organization/siteGroups.ts";
 import type { SiteGroup, SiteGroupsData } from "./organization/SiteGroupsData.ts";
 import { createSiteGroupsResolvers, siteGroupsTypeDefs } from "./organization/siteGroupsSchema.ts";
 
-type Collaborators = Pick<Services, "analyticsV2" | "sendIPCEvent" | "siteData" | "userData"> &
-  Partial<Pick<Services, "graphql">>;
+type Collaborators = Pick<SitesFloor, "analyticsV2" | "sendIPCEvent" | "siteData" | "userData"> &
+  Partial<Pick<SitesFloor, "graphql">>;
 
 interface SortData {
   /** Milliseconds since 1970. */

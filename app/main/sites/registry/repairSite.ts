@@ -7,7 +7,7 @@ import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorSe
 import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import {
   detectDatabaseFromRunDir,
   detectMySQLVersionFromRunDir,
@@ -20,7 +20,7 @@ import { recoverServiceMetadata } from "./recoverServiceMetadata.ts";
 import { upgradeServices } from "./upgradeServices.ts";
 
 interface Collaborators {
-  userData: Services["userData"];
+  userData: SitesFloor["userData"];
   logger: Logger;
 }
 

@@ -5,7 +5,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
 import type { HostsFileService } from "../hostsFile/HostsFileService.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";

@@ -12,7 +12,7 @@ import { describeReason } from "../../../node/describeReason.ts";
 import { resetWindowsPermissions } from "../../../node/elevation/resetWindowsPermissions.ts";
 import { findForeignContent, holds } from "../registry/siteFolders.ts";
 import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { findSite } from "../registry/findSite.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
@@ -22,7 +22,7 @@ import { serviceDownloadsQueue } from "../servicePackages/VuzererorServicesServi
 import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "analyticsV2"
   | "configTemplates"
   | "desktopShell"

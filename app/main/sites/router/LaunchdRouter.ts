@@ -7,7 +7,7 @@ import { isDeepStrictEqual } from "node:util";
 import type Handlebars from "handlebars";
 import type { Logger } from "../../../shared/logging.ts";
 import { sudo } from "../../../node/elevation/sudo.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { RouterPaths } from "./RouterPaths.ts";
 
 const require = createRequire(import.meta.url);
@@ -17,12 +17,12 @@ const firstFreeKernel = 18;
 
 /** Up to macOS 10.13 only administrators may have the web's ports, so there the system itself runs the router. */
 export class LaunchdRouter {
-  readonly #services: Pick<Services, "siteData" | "userData">;
+  readonly #services: Pick<SitesFloor, "siteData" | "userData">;
   readonly #logger: Logger;
   readonly #daemonPath: string;
 
   constructor(
-    services: Pick<Services, "siteData" | "userData">,
+    services: Pick<SitesFloor, "siteData" | "userData">,
     logger: Logger,
     daemonPath = "/Library/LaunchDaemons/com.gettarnwell.orvel.router.plist",
   ) {

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { RouterPaths } from "./RouterPaths.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "siteData">;
+type Collaborators = Pick<SitesFloor, "desktopShell" | "siteData">;
 
 /** Seen from where the router's nginx runs. */
 export const openPortsFolder = "open-ports";

@@ -19,7 +19,7 @@ import { Messages } from "../../../shell/main/Messages.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import type { Env } from "../../platform/env.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { RouterService } from "./RouterService.ts";
 

@@ -14,7 +14,7 @@ import { X509CertService } from "../certificates/X509CertService.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
 import { readHostsFile } from "../hostsFile/HostsFileService.ts";
 import { hasHostsLines } from "../hostsFile/hostsBlock.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { doesNginxNeedBindCap, setNginxBindCap } from "./bindCapability.ts";
 import { createRoute, getFurtherDomains } from "./createRoute.ts";
 import { getListenAddresses } from "./listenAddresses.ts";
@@ -25,7 +25,7 @@ import { RouterPaths } from "./RouterPaths.ts";
 import { RouterServer } from "./RouterServer.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addIpcAsyncListener"
   | "browserManager"
   | "configTemplates"

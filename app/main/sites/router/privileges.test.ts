@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { UserData } from "../../platform/app/UserData.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { doesNginxNeedBindCap, setNginxBindCap } from "./bindCapability.ts";
 import { LaunchdRouter } from "./LaunchdRouter.ts";
 

@@ -13,7 +13,7 @@ import { compareVersionWithBuild, isCloseVersionMatch } from "../../../node/comp
 import { getRequiredVersion } from "../../platform/addons/getRequiredVersion.ts";
 import { DownloaderQueue } from "../../platform/downloads/DownloaderQueue.ts";
 import { HttpGateway } from "../../platform/http/HttpGateway.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { type CatalogueService, fetchCatalogue } from "./catalogue.ts";
 import { getInstalledPlatform } from "./getInstalledPlatform.ts";
 import type { ServiceDownload } from "../../../shared/types/ServiceDownload.ts";
@@ -22,7 +22,7 @@ import { findNewest, findSameOrHighestPatch, newestFirst, toPlainVersion } from 
 import type { VuzererorService } from "./VuzererorService.ts";
 
 type Collaborators = Partial<
-  Pick<Services, "httpGateway" | "addIpcAsyncListener" | "addonLoader" | "userData" | "sendIPCEvent" | "orvelLogger">
+  Pick<SitesFloor, "httpGateway" | "addIpcAsyncListener" | "addonLoader" | "userData" | "sendIPCEvent" | "orvelLogger">
 >;
 
 export type VuzererorServiceClass = new (...args: ConstructorParameters<typeof VuzererorService>) => VuzererorService;

@@ -2,7 +2,7 @@ import { endpoints } from "../../../shared/constants/endpoints.ts";
 import { isOrvelBeta } from "../../../shared/helpers/buildChannel.ts";
 import type { AvailableService } from "../../../shared/types/AvailableService.ts";
 import { HttpGateway } from "../../platform/http/HttpGateway.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 /** A packed folder. */
 export interface ServiceArchive {
@@ -35,7 +35,7 @@ const maxAgeMs = 10 * 60_000;
 export async function fetchCatalogue({
   httpGateway = new HttpGateway({}),
   userData,
-}: Partial<Pick<Services, "httpGateway" | "userData">>): Promise<CatalogueService[]> {
+}: Partial<Pick<SitesFloor, "httpGateway" | "userData">>): Promise<CatalogueService[]> {
   const defaults = { mode: isOrvelBeta() ? "beta" : "stable" };
   const { mode } = userData?.get("site-services", defaults) ?? defaults;
   const url = `${endpoints.staticFiles}/orvel-vuzereror-services/${catalogueFiles[mode] ?? catalogueFiles.stable}`;

@@ -4,12 +4,12 @@ import { putInPlace } from "../../../node/files/putInPlace.ts";
 import { filters } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { runWorker } from "../../platform/workers/runWorker.ts";
 import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
 import type { ExportJob } from "./exportSiteWorker.ts";
 
-type Collaborators = Pick<Services, "configTemplates" | "siteDatabase" | "siteProcessManager" | "vuzererorServices">;
+type Collaborators = Pick<SitesFloor, "configTemplates" | "siteDatabase" | "siteProcessManager" | "vuzererorServices">;
 
 interface Options {
   /** An archive that is there already is replaced only by a whole one. */

@@ -4,7 +4,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import type { DatabaseDefinitions } from "../../../shared/types/DatabaseDefinitions.ts";
 import { execLaunched } from "../../platform/processes/execLaunched.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
@@ -16,7 +16,7 @@ import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
 
 /** Workers have none of them. */
-type Collaborators = Partial<Pick<Services, "addIpcAsyncListener" | "siteQueue" | "vuzererorServices">>;
+type Collaborators = Partial<Pick<SitesFloor, "addIpcAsyncListener" | "siteQueue" | "vuzererorServices">>;
 
 /** What the packages of databases add to a service. */
 interface DatabaseService extends VuzererorService {

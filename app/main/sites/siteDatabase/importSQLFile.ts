@@ -8,7 +8,7 @@ import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { adaptToServer } from "./adaptToServer.ts";
 import { describeImportAccount } from "./importAccount.ts";
@@ -33,7 +33,7 @@ const waiting = "@@GLOBAL.innodb_flush_log_at_trx_commit";
  * the server has taken before a failure stays there.
  */
 export function createImportSQLFile(
-  services: Pick<Services, "siteDatabase" | "siteQueue" | "vuzererorServices">,
+  services: Pick<SitesFloor, "siteDatabase" | "siteQueue" | "vuzererorServices">,
 ): ImportSQLFile {
   const { siteDatabase, siteQueue, vuzererorServices } = services;
   const importFile = async (site: Site, sqlFile: string, { asRoot = false }: ImportOptions = {}) => {

@@ -4,9 +4,9 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { Process } from "../../platform/processes/Process.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
-type Collaborators = Pick<Services, "configTemplates" | "siteDatabase" | "vuzererorServices">;
+type Collaborators = Pick<SitesFloor, "configTemplates" | "siteDatabase" | "vuzererorServices">;
 
 /**
  * Runs the database of a stopped site while `task` is at work. Windows, add-ons and visitors don't notice. Fails when it

@@ -18,7 +18,7 @@ import type { DesktopShell } from "../../../shell/shell.ts";
 import type { Env } from "../../platform/env.ts";
 import type { Process, ProcessOptions } from "../../platform/processes/Process.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { SiteProcessManagerService } from "./SiteProcessManagerService.ts";
 

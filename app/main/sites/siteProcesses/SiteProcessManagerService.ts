@@ -9,7 +9,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
 import type { Process } from "../../platform/processes/Process.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import type { TemplateError } from "../configTemplates/TemplateError.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { closeToOthers } from "./closeToOthers.ts";
@@ -20,7 +20,7 @@ import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } 
 import { SiteServers } from "./SiteServers.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addDirenv"
   | "addIpcAsyncListener"
   | "analyticsV2"
@@ -39,7 +39,7 @@ type Collaborators = Pick<
   | "userData"
   | "vuzererorServices"
 > &
-  Partial<Pick<Services, "graphql" | "router">>;
+  Partial<Pick<SitesFloor, "graphql" | "router">>;
 
 /** A member that is missing counts as false. */
 interface StopOptions {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteProgress } from "./SiteProgress.ts";
 
 let status: SiteStatus;

@@ -1,6 +1,6 @@
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 type Label = SiteMessage | string;
 type CancelButton = Pick<SiteMessage, "showCancel" | "cancelText" | "onCancelIPCEvent">;
@@ -13,7 +13,7 @@ interface Earlier {
 
 /** Shows on a site what is being done with it. */
 export class SiteProgress {
-  readonly #services: Pick<Services, "sendIPCEvent" | "siteProcessManager">;
+  readonly #services: Pick<SitesFloor, "sendIPCEvent" | "siteProcessManager">;
   /** What is on the sites now, by their ids. */
   readonly #labels = new Map<string, Label>();
   /** By the sites' ids. */
@@ -21,7 +21,7 @@ export class SiteProgress {
   /** An entry for each piece of work in progress, the latest last, by the sites' ids. */
   readonly #ongoing = new Map<string, Earlier[]>();
 
-  constructor(services: Pick<Services, "sendIPCEvent" | "siteProcessManager">) {
+  constructor(services: Pick<SitesFloor, "sendIPCEvent" | "siteProcessManager">) {
     this.#services = services;
   }
 

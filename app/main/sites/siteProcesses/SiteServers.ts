@@ -4,7 +4,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { isListening } from "./isListening.ts";
 import { ServerError } from "./ServerError.ts";
@@ -19,7 +19,7 @@ interface Server {
   process: Process;
 }
 
-interface Collaborators extends Pick<Services, "siteDatabase" | "vuzererorServices"> {
+interface Collaborators extends Pick<SitesFloor, "siteDatabase" | "vuzererorServices"> {
   /** Called when a program that the site needs can't run. */
   onDead: (servers: SiteServers) => void;
 }

@@ -3,7 +3,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { gql } from "../../platform/graphql/gql.ts";
 import type { Resolvers } from "../../platform/graphql/GraphQLService.ts";
 import type { PubSub } from "../../platform/graphql/PubSub.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import type { SiteProcessManagerService } from "./SiteProcessManagerService.ts";
 
@@ -48,7 +48,7 @@ interface SeveralSites {
 
 export function createSiteProcessesResolvers(
   processManager: SiteProcessManagerService,
-  siteData: Services["siteData"],
+  siteData: SitesFloor["siteData"],
   pubsub: PubSub,
 ): Resolvers {
   /** Answers with the site as it was before. */

@@ -5,7 +5,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteService } from "../../../shared/types/SiteJSON.ts";
 import { DeleteSiteService } from "../removal/DeleteSiteService.ts";
 import { DownloadError } from "../../platform/downloads/DownloadError.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";

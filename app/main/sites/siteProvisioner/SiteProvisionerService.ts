@@ -8,7 +8,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { Phases } from "../../../node/Phases.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { ServerError } from "../siteProcesses/ServerError.ts";
@@ -21,7 +21,7 @@ import { replaceForeignTemplates } from "./replaceForeignTemplates.ts";
 import { UnfinishedSwaps } from "./UnfinishedSwaps.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   | "addIpcAsyncListener"
   | "configTemplates"
   | "deleteSite"

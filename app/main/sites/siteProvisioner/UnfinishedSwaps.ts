@@ -3,11 +3,11 @@ import { rename, rm } from "node:fs/promises";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteServices } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { OldDatabases } from "./OldDatabases.ts";
 
-type Collaborators = Pick<Services, "desktopShell" | "errorHandler" | "siteData" | "siteQueue" | "userData">;
+type Collaborators = Pick<SitesFloor, "desktopShell" | "errorHandler" | "siteData" | "siteQueue" | "userData">;
 
 /** What an exchange of a site's services changes. */
 interface Swap {

@@ -1,6 +1,6 @@
 import { isWindows32Bit } from "../../../shared/helpers/getVuzererorServicePlatform.ts";
 import { execFilePromise } from "../../../node/commands/execPromise.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 const message = "Missing Microsoft Visual C++ 2015-2022 Redistributable.";
 
@@ -9,7 +9,7 @@ class MissingRedistError extends Error {
 }
 
 /** The programs of services need libraries that not every Windows has. Tells people, who may try all the same. */
-export async function checkForWinRedists(errorHandler: Pick<Services["errorHandler"], "tell">): Promise<void> {
+export async function checkForWinRedists(errorHandler: Pick<SitesFloor["errorHandler"], "tell">): Promise<void> {
   if (process.platform !== "win32") return;
   const architectures = isWindows32Bit() ? ["x86"] : ["x86", "amd64"];
   const queries = architectures.map((name) => {

@@ -32,6 +32,7 @@ import {
   addMultiSiteDefinitions,
   type MultiSiteInfo,
 } from "./wpConfigEdits.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 interface WpCredentials {
   adminUsername: string;
@@ -265,7 +266,7 @@ export class WordPressInstaller {
   }
 
   #showProgress(label: string): void {
-    getServiceContainer().services.siteProgress.show(this.site.id, label);
+    getServiceContainer<SitesFloor>().services.siteProgress.show(this.site.id, label);
   }
 }
 

@@ -1,9 +1,9 @@
 import { endpoints } from "../../../shared/constants/endpoints.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { WordPressTranslation } from "../../../shared/types/WordPressTranslation.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
-type Collaborators = Pick<Services, "addIpcAsyncListener" | "httpGateway" | "orvelLogger">;
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "httpGateway" | "orvelLogger">;
 
 const english: WordPressTranslation = { label: "English (United States)", value: "en_US" };
 const anHourMs = 3_600_000;

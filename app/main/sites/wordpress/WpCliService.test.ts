@@ -6,7 +6,7 @@ import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../start/Services.ts";
 import { SiteQueue } from "../registry/SiteQueue.ts";
 import { SiteProgress } from "../siteProcesses/SiteProgress.ts";
 import { WpCliService } from "./WpCliService.ts";

@@ -5,12 +5,12 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { execLaunched } from "../../platform/processes/execLaunched.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { findWpCliFiles } from "./wpCliFiles.ts";
 import type { WpCliOptions } from "../../../shared/types/WpCliOptions.ts";
 
 type Collaborators = Pick<
-  Services,
+  SitesFloor,
   "addIpcAsyncListener" | "orvelLogger" | "siteProgress" | "siteQueue" | "vuzererorServices"
 >;
 

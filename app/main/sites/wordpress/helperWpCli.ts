@@ -1,5 +1,5 @@
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import type { Services } from "../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { VuzererorServicesService } from "../servicePackages/VuzererorServicesService.ts";
 import { WpCliService } from "./WpCliService.ts";
 
@@ -7,4 +7,4 @@ import { WpCliService } from "./WpCliService.ts";
 export const helperWpCli: Omit<WpCliService, "coreUpdate" | "listen"> = new WpCliService({
   vuzererorServices: new VuzererorServicesService(),
   orvelLogger,
-} as Services);
+} as SitesFloor);

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from "react";
+import type { ComponentType, ReactElement, ReactNode } from "react";
 import type { RouteComponentProps } from "react-router-dom";
 import { createSiteLinks } from "../../../shared/analytics/helpLinks.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
@@ -6,12 +6,8 @@ import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
-import { FromBlueprint } from "../../createSite/fromBlueprint/FromBlueprint.tsx";
-import { FromBlueprintSiteDetails } from "../../createSite/fromBlueprint/FromBlueprintSiteDetails.tsx";
-import { LaterStep } from "../../createSite/LaterStep.tsx";
-import { NewSiteDetails } from "../../createSite/NewSiteDetails.tsx";
-import { NewSiteEnvironmentDetails } from "../../createSite/NewSiteEnvironmentDetails.tsx";
-import { NewSiteWordPressDetails } from "../../createSite/NewSiteWordPressDetails.tsx";
+import { loadWhenShown } from "../../_page/loadWhenShown.tsx";
+import type * as steps from "../../createSite/steps.ts";
 
 /** What the screen of every step gets, besides the props of its route. */
 export interface CreateSiteStepProps extends RouteComponentProps {
@@ -30,7 +26,7 @@ export interface CreateSiteStep {
   /** Shown in the stepper. */
   name: string;
   /** Without a screen, the step only appears in the stepper. */
-  component?: (props: CreateSiteStepProps) => ReactNode;
+  component?: ComponentType<CreateSiteStepProps>;
   disabled?: boolean;
 }
 
@@ -40,6 +36,12 @@ export interface CreateSiteDefinition {
   name: string;
   option: { label: ReactNode; description: ReactNode };
   steps: readonly CreateSiteStep[];
+}
+
+/** The first window has no use for the steps, so they are loaded only when one is shown. */
+function loadStep(name: keyof typeof steps): ComponentType<CreateSiteStepProps> {
+  // oxlint-disable-next-line no-restricted-imports
+  return loadWhenShown<CreateSiteStepProps>(async () => (await import("../../createSite/steps.ts"))[name]);
 }
 
 /** Add-ons look for these names, keys and paths. */
@@ -55,19 +57,19 @@ export const defaultCreateSiteDefinitions: readonly CreateSiteDefinition[] = [
         key: "create-site/new-site",
         path: "/main/create-site/new-site",
         name: "Set up site",
-        component: NewSiteDetails,
+        component: loadStep("NewSiteDetails"),
       },
       {
         key: "create-site/new-site/environment",
         path: "/main/create-site/new-site/environment",
         name: "Set up environment",
-        component: NewSiteEnvironmentDetails,
+        component: loadStep("NewSiteEnvironmentDetails"),
       },
       {
         key: "create-site/new-site/wordpress",
         path: "/main/create-site/new-site/wordpress",
         name: "Set up WordPress",
-        component: NewSiteWordPressDetails,
+        component: loadStep("NewSiteWordPressDetails"),
       },
     ],
   },
@@ -89,13 +91,13 @@ export const defaultCreateSiteDefinitions: readonly CreateSiteDefinition[] = [
         key: "from-blueprint",
         path: "/main/create-site/from-blueprint",
         name: "Select Blueprint",
-        component: FromBlueprint,
+        component: loadStep("FromBlueprint"),
       },
       {
         key: "from-blueprint/site-details",
         path: "/main/create-site/from-blueprint/site-details",
         name: "Set up site",
-        component: FromBlueprintSiteDetails,
+        component: loadStep("FromBlueprintSiteDetails"),
       },
     ],
   },
@@ -110,19 +112,19 @@ export const defaultCreateSiteDefinitions: readonly CreateSiteDefinition[] = [
         key: "create-from-backup",
         path: "/main/create-site/from-backup",
         name: "Select backup",
-        component: LaterStep,
+        component: loadStep("LaterStep"),
       },
       {
         key: "create-from-backup/site-info",
         path: "/main/create-site/from-backup/site-info",
         name: "Set up site",
-        component: LaterStep,
+        component: loadStep("LaterStep"),
       },
       {
         key: "create-from-backup/environment",
         path: "/main/create-site/from-backup/environment",
         name: "Set up environment",
-        component: LaterStep,
+        component: loadStep("LaterStep"),
       },
     ],
   },

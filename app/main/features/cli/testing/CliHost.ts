@@ -6,7 +6,7 @@ import type { Logger } from "../../../../shared/logging.ts";
 import { Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import { UserData } from "../../../platform/app/UserData.ts";
-import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../../start/Services.ts";
 import { SiteQueue } from "../../../sites/registry/SiteQueue.ts";
 import type { WpCliSpawnDescriptor } from "../../../sites/wordpress/WpCliService.ts";
 import { CliSocketService } from "../CliSocketService.ts";

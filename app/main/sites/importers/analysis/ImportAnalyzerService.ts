@@ -1,17 +1,17 @@
 import { fileURLToPath } from "node:url";
 import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts";
 import type { Logger } from "../../../../shared/logging.ts";
-import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../SitesFloor.ts";
 import { runWorker } from "../../../platform/workers/runWorker.ts";
 
 const workerPath = fileURLToPath(new URL("analyzeArchiveWorker.ts", import.meta.url));
 
 /** Tells windows what kind of archive a file is. */
 export class ImportAnalyzerService {
-  readonly #services: Pick<Services, "addIpcAsyncListener">;
+  readonly #services: Pick<SitesFloor, "addIpcAsyncListener">;
   readonly #logger: Logger;
 
-  constructor(services: Pick<Services, "addIpcAsyncListener" | "orvelLogger">) {
+  constructor(services: Pick<SitesFloor, "addIpcAsyncListener" | "orvelLogger">) {
     this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportAnalyzerService" });
   }

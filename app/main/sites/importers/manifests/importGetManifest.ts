@@ -6,7 +6,7 @@ import type { ImportData } from "../../../../shared/types/ImportSiteSettings.ts"
 import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
 import { orvelLogger } from "../../../../node/orvelLogger.ts";
 import { UserData } from "../../../platform/app/UserData.ts";
-import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../SitesFloor.ts";
 import { ZipReader } from "../../siteArchive/ZipReader.ts";
 import { siteRecordNames, wpFerrowRecordName } from "../analysis/importAnalyzerChecks.ts";
 import { importGetWpFerrowManifest, type WpFerrowRecord } from "./importGetWpFerrowManifest.ts";
@@ -21,7 +21,7 @@ type OldRecord = SiteJSON & { mysqlVersion?: string };
 
 /** Reads what an archive says about its site, as settings for the new one. */
 export async function importGetManifest(
-  { vuzererorServices }: Pick<Services, "vuzererorServices">,
+  { vuzererorServices }: Pick<SitesFloor, "vuzererorServices">,
   archivePath: string,
   importData: ImportData,
 ): Promise<ImportManifest> {

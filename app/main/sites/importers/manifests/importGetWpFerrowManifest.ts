@@ -1,7 +1,7 @@
 import { MultiSite } from "../../../../shared/constants/siteRecords.ts";
 import { formatSiteNicename } from "../../../../shared/helpers/formatSiteNicename.ts";
 import type { ImportManifest } from "../../../../shared/types/ImportManifest.ts";
-import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import type { SitesFloor } from "../../SitesFloor.ts";
 import { proposeFolder } from "./proposeFolder.ts";
 import { sanitizeDomain, withoutScheme } from "../sanitizeDomain.ts";
 
@@ -18,7 +18,7 @@ export interface WpFerrowRecord {
 /** Versions are texts of the original server, with all kinds of endings. */
 export type WpFerrowServices = Record<string, { name?: string; version?: string } | undefined>;
 
-type VuzererorServices = Pick<Services["vuzererorServices"], "getClosestServiceString" | "getServices">;
+type VuzererorServices = Pick<SitesFloor["vuzererorServices"], "getClosestServiceString" | "getServices">;
 
 /** By name and version, the newest version first. */
 interface Catalogue {

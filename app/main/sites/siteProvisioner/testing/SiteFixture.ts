@@ -12,7 +12,7 @@ import { ErrorHandlerService } from "../../../platform/app/ErrorHandlerService.t
 import type { Env } from "../../../platform/env.ts";
 import { SiteProgress } from "../../siteProcesses/SiteProgress.ts";
 import { createServiceContainer } from "../../../start/createServiceContainer.ts";
-import type { Services } from "../../../platform/serviceContainer/Services.ts";
+import type { Services } from "../../../start/Services.ts";
 
 /** The application's own services on an empty folder. Sites only seem to run, and nobody else hears of them. */
 export class SiteFixture {

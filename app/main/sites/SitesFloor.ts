@@ -1,0 +1,57 @@
+import type { ChangeSiteDomainService } from "./addresses/ChangeSiteDomainService.ts";
+import type { MultiSiteService } from "./addresses/MultiSiteService.ts";
+import type { X509CertService } from "./certificates/X509CertService.ts";
+import type { ConfigTemplatesService } from "./configTemplates/ConfigTemplatesService.ts";
+import type { HostsFileService } from "./hostsFile/HostsFileService.ts";
+import type { ImportSiteService } from "./importers/ImportSiteService.ts";
+import type { ImportAnalyzerService } from "./importers/analysis/ImportAnalyzerService.ts";
+import type { AddSiteService } from "./newSites/AddSiteService.ts";
+import type { UnfinishedSites } from "./newSites/UnfinishedSites.ts";
+import type { PortsService } from "./registry/PortsService.ts";
+import type { SiteDataService } from "./registry/SiteDataService.ts";
+import type { SiteQueue } from "./registry/SiteQueue.ts";
+import type { SitesOrganizationService } from "./registry/SitesOrganizationService.ts";
+import type { DeleteSiteService } from "./removal/DeleteSiteService.ts";
+import type { RouterService } from "./router/RouterService.ts";
+import type { VuzererorServicesService } from "./servicePackages/VuzererorServicesService.ts";
+import type { SiteDatabaseService } from "./siteDatabase/SiteDatabaseService.ts";
+import type { ImportSQLFile } from "./siteDatabase/importSQLFile.ts";
+import type { RunSiteSQLCmd } from "./siteDatabase/runSiteSQLCmd.ts";
+import type { SiteProcessManagerService } from "./siteProcesses/SiteProcessManagerService.ts";
+import type { SiteProgress } from "./siteProcesses/SiteProgress.ts";
+import type { SiteProvisionerService } from "./siteProvisioner/SiteProvisionerService.ts";
+import type { WordpressAPIService } from "./wordpress/WordpressAPIService.ts";
+import type { WpCliService } from "./wordpress/WpCliService.ts";
+import type { addDirenv } from "./wordpress/addDirenv.ts";
+import type { setWpConfigEnvironmentType } from "./wordpress/setWpConfigEnvironmentType.ts";
+import type { PlatformFloor } from "../platform/PlatformFloor.ts";
+
+/** What services that know sites reach by name. */
+export interface SitesFloor extends PlatformFloor {
+  addDirenv: typeof addDirenv;
+  setWpConfigEnvironmentType: typeof setWpConfigEnvironmentType;
+  addSite: AddSiteService;
+  changeSiteDomain: ChangeSiteDomainService;
+  configTemplates: ConfigTemplatesService;
+  deleteSite: DeleteSiteService;
+  hostsFile: typeof HostsFileService;
+  importAnalyzerService: ImportAnalyzerService;
+  importSite: ImportSiteService;
+  importSQLFile: ImportSQLFile;
+  multiSite: MultiSiteService;
+  ports: PortsService;
+  router: RouterService;
+  runSiteSQLCmd: RunSiteSQLCmd;
+  siteData: SiteDataService;
+  siteDatabase: SiteDatabaseService;
+  siteProcessManager: SiteProcessManagerService;
+  siteProgress: SiteProgress;
+  siteProvisioner: SiteProvisionerService;
+  siteQueue: SiteQueue;
+  sitesOrganization: SitesOrganizationService;
+  unfinishedSites: UnfinishedSites;
+  vuzererorServices: VuzererorServicesService;
+  wordpressAPIService: WordpressAPIService;
+  wpCli: WpCliService;
+  x509Cert: X509CertService;
+}

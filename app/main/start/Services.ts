@@ -1,0 +1,43 @@
+import type { AdminerService } from "../features/adminer/AdminerService.ts";
+import type { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
+import type { CliInstaller } from "../features/cli/CliInstaller.ts";
+import type { CliSocketService } from "../features/cli/CliSocketService.ts";
+import type { IPtyService } from "../features/cli/commandSessions.ts";
+import type { IProcessService } from "../features/cli/commandSessions.ts";
+import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
+import type { VSCodeService } from "../features/editor/VSCodeService.ts";
+import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
+import type { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
+import type { VuzererorServicesUpdaterService } from "../features/serviceUpgrades/VuzererorServicesUpdaterService.ts";
+import type { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
+import type { SupportFeedsService } from "../features/support/SupportFeedsService.ts";
+import type { SupportService } from "../features/support/SupportService.ts";
+import type { Updater } from "../features/updater/Updater.ts";
+import type { AppEvent } from "./AppEvent.ts";
+import type { AppMenu } from "./AppMenu.ts";
+import type { AccountsFloor } from "../accounts/AccountsFloor.ts";
+import type { SitesFloor } from "../sites/SitesFloor.ts";
+
+/**
+ * All services, by the names that add-ons use. The application's own services pick from the floor on which they stand, and
+ * so can't reach a higher one.
+ */
+export interface Services extends SitesFloor, AccountsFloor {
+  adminer: AdminerService;
+  blueprints: BlueprintsService;
+  cliInstaller: CliInstaller;
+  cliSocket: CliSocketService;
+  cloneSite: CloneSiteService;
+  exportSite: ExportSiteService;
+  oneClickAdmin: OneClickAdminService;
+  processService: IProcessService;
+  ptyService: IPtyService;
+  siteShellEntry: SiteShellEntryService;
+  support: SupportService;
+  supportFeeds: SupportFeedsService;
+  updater: Updater;
+  vsCode: VSCodeService;
+  vuzererorServicesUpdater: VuzererorServicesUpdaterService;
+  appEvent: AppEvent;
+  appMenu: AppMenu;
+}
