@@ -70,6 +70,26 @@ async function findShipped(name: string): Promise<string> {
   return folder!;
 }
 
+test("until a new site has its database, nobody can install WordPress there", async () => {
+  const statuses = new Set<number>();
+  let isMade = false;
+  const making = addSite(orvel, "bakery").finally(() => (isMade = true));
+  while (!isMade) {
+    const port = await findSite(orvel, "bakery").then(
+      ({ httpPort }) => httpPort,
+      () => undefined,
+    );
+    const page = port && (await openAt(port, `http://localhost:${port}/wp-admin/install.php`).catch(() => undefined));
+    // At first, WordPress is not there yet.
+    if (page && page.status !== 404 && !isMade) statuses.add(page.status);
+  }
+  const { id, httpPort } = await making;
+  expect([...statuses]).toEqual([503]);
+  expect((await openAt(httpPort, `http://localhost:${httpPort}/`)).status).toBe(200);
+  await send("deleteSite", { site: { id }, trashFiles: true });
+  await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).not.toHaveProperty(id);
+});
+
 test("a new site answers on its domain, its administrator signs in, and its mails are caught", async () => {
   expect(await readTitle("http://shop.local/")).toBe("shop");
   expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");

@@ -10,6 +10,7 @@ import { X509CertService } from "../certificates/X509CertService.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
 import { findSite } from "../registry/findSite.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import type { Protocol } from "./addressForms.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { moveAddress } from "./moveDomain.ts";
@@ -45,9 +46,6 @@ interface MoveOptions {
   desiredProtocol: Protocol | undefined;
 }
 
-/** Holds the sites that may have a new address, but still the old one in their content, by their ids. */
-const unfinishedMoves = "unfinished-moves";
-
 /** The options in which WordPress keeps where it is. */
 const addressNames = ["home", "siteurl"] as const;
 type AddressName = (typeof addressNames)[number];
@@ -62,10 +60,13 @@ interface StoredAddresses extends Record<AddressName, string> {
 export class ChangeSiteDomainService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  /** The sites that may have a new address, but still the old one in their content. */
+  readonly #unfinished: UnfinishedWork<true>;
 
   constructor(services: Collaborators) {
     this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ChangeSiteDomainService" });
+    this.#unfinished = new UnfinishedWork(services, "unfinished-moves");
   }
 
   listen(): void {
@@ -79,7 +80,7 @@ export class ChangeSiteDomainService {
       void this.#changeToHostForUser(site?.id ?? this.getSelectedSite()?.id);
     });
     messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#finishMove(id));
-    HooksMain.addAction("siteDeleted", (siteId) => this.#forgetMove(siteId));
+    HooksMain.addAction("siteDeleted", (siteId) => this.#unfinished.forget(siteId));
   }
 
   /**
@@ -97,7 +98,7 @@ export class ChangeSiteDomainService {
       // With a protocol, addresses that have the right domain may still have to change.
       if (domains.old === domains.new && !desiredProtocol) return;
       const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
-      await (updateSite ? this.#whileUnfinished(site, move) : move());
+      await (updateSite ? this.#unfinished.during(site.id, true, move) : move());
     });
   }
 
@@ -107,9 +108,9 @@ export class ChangeSiteDomainService {
     if (!site) return;
     await this.#showProgress(site, false, async () => {
       // Whatever ends this early, the site's next start takes it up again. Until then its WordPress is another site's.
-      this.#noteMove(site.id);
+      this.#unfinished.note(site.id, true);
       if (findWpConfig(site)) await this.#moveToHost(site);
-      this.#forgetMove(site.id);
+      this.#unfinished.forget(site.id);
     });
   }
 
@@ -176,7 +177,7 @@ export class ChangeSiteDomainService {
   /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
   async #finishMove(siteId: string): Promise<void> {
     try {
-      await this.#changeToHostInTurn(siteId, () => siteId in this.#readUnfinishedMoves());
+      await this.#changeToHostInTurn(siteId, () => this.#unfinished.get(siteId) === true);
     } catch (error) {
       this.#services.errorHandler.tell({
         title: "Uh-oh! Unable to finish the change of a site domain.",
@@ -193,34 +194,6 @@ export class ChangeSiteDomainService {
       const site = siteData.getSite(siteId);
       if (site && siteProcessManager.hasRunningProcess(site) && isWanted()) await this.changeSiteDomainToHost(site);
     });
-  }
-
-  /** Notes the move before it begins. Only when the application ends before the move does, the note stays. */
-  async #whileUnfinished({ id }: Site, move: () => Promise<void>): Promise<void> {
-    this.#noteMove(id);
-    let isDone = false;
-    try {
-      await move();
-      isDone = true;
-    } finally {
-      if (isDone || !globalThis.quitFlags.willQuitApp) this.#forgetMove(id);
-    }
-  }
-
-  #noteMove(siteId: string): void {
-    this.#services.userData.set(unfinishedMoves, { ...this.#readUnfinishedMoves(), [siteId]: true });
-  }
-
-  #readUnfinishedMoves(): Record<string, true> {
-    return this.#services.userData.get<Record<string, true>>(unfinishedMoves, {});
-  }
-
-  #forgetMove(siteId: string): void {
-    const { userData } = this.#services;
-    const { [siteId]: move, ...others } = this.#readUnfinishedMoves();
-    if (!move) return;
-    if (Object.keys(others).length > 0) userData.set(unfinishedMoves, others);
-    else userData.remove(unfinishedMoves);
   }
 
   async #moveToHost(site: Site): Promise<void> {

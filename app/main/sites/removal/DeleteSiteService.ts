@@ -17,6 +17,7 @@ import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { findSite } from "../registry/findSite.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { findEntryScripts } from "../registry/findEntryScripts.ts";
 import { serviceDownloadsQueue } from "../servicePackages/VuzererorServicesService.ts";
 import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
@@ -50,9 +51,6 @@ interface LaterServices {
 type DeleteSiteRequest = IpcEvents["deleteSite"][0];
 type DeleteSitesRequest = IpcEvents["deleteSites"][0];
 
-/** Holds what goes to the trash with each site that is being removed, by the sites' ids. */
-const unfinishedDeletions = "unfinished-deletions";
-
 const trashAttempts = 4;
 const trashPauseMs = 250;
 
@@ -60,10 +58,13 @@ const trashPauseMs = 250;
 export class DeleteSiteService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  /** What goes to the trash with each site that is being removed. */
+  readonly #unfinished: UnfinishedWork<string[]>;
 
   constructor(services: Collaborators) {
     this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "DeleteSiteService" });
+    this.#unfinished = new UnfinishedWork(services, "unfinished-deletions");
   }
 
   listen(): void {
@@ -101,10 +102,10 @@ export class DeleteSiteService {
           await this.#removeStoppedSite(site, trashedPaths);
         } catch (error) {
           // People keep a site that is still whole and go on working with it. The next start must not delete it then.
-          if (existsSync(site.longPath) && existsSync(findDataFolder(site))) this.#forgetDeletion(id);
+          if (existsSync(site.longPath) && existsSync(findDataFolder(site))) this.#unfinished.forget(id);
           throw error;
         }
-        this.#forgetDeletion(id);
+        this.#unfinished.forget(id);
       });
       if (updateHosts) await this.#updateHosts();
       track("success");
@@ -125,7 +126,7 @@ export class DeleteSiteService {
 
   /** Removes the rest of the sites whose deletion was cut short by the end of an earlier run. Never fails. */
   async finishDeletions(): Promise<void> {
-    const deletions = Object.entries(this.#readUnfinishedDeletions());
+    const deletions = Object.entries(this.#unfinished.list());
     if (deletions.length === 0) return;
     await Promise.all(deletions.map(([id, trashedPaths]) => this.#finishDeletion(id, trashedPaths)));
     await this.#updateHosts();
@@ -164,7 +165,7 @@ export class DeleteSiteService {
       // Nobody should have to keep a site because its database is broken.
       this.#noteDeletion(site.id, [runData, ...trashedPaths]);
       await desktopShell.desktop.trashItem(runData).catch((trashError: unknown) => {
-        this.#forgetDeletion(site.id);
+        this.#unfinished.forget(site.id);
         throw trashError;
       });
       errorHandler.tell({
@@ -223,7 +224,7 @@ export class DeleteSiteService {
             trashedPaths.filter((path) => path !== runData),
           );
         }
-        this.#forgetDeletion(id);
+        this.#unfinished.forget(id);
       });
     } catch (error) {
       await this.#tellFailure(id, error);
@@ -233,22 +234,10 @@ export class DeleteSiteService {
   /** Only logs a failure, because people also delete sites when the disk is full. */
   #noteDeletion(id: string, trashedPaths: string[]): void {
     try {
-      this.#services.userData.set(unfinishedDeletions, { ...this.#readUnfinishedDeletions(), [id]: trashedPaths });
+      this.#unfinished.note(id, trashedPaths);
     } catch (error) {
       this.#logger.warn("A deletion could not be noted.", { error });
     }
-  }
-
-  #forgetDeletion(id: string): void {
-    const { userData } = this.#services;
-    const { [id]: deletion, ...others } = this.#readUnfinishedDeletions();
-    if (!deletion) return;
-    if (Object.keys(others).length > 0) userData.set(unfinishedDeletions, others);
-    else userData.remove(unfinishedDeletions);
-  }
-
-  #readUnfinishedDeletions(): Record<string, string[]> {
-    return this.#services.userData.get<Record<string, string[]>>(unfinishedDeletions, {});
   }
 
   #cancelTransfers(siteId: string): void {

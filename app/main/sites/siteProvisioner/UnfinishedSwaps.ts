@@ -4,6 +4,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteServices } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { OldDatabases } from "./OldDatabases.ts";
 
@@ -20,29 +21,28 @@ interface Swap {
   newTemplates?: string;
 }
 
-const recordName = "unfinished-swaps";
-
 /** Notes how to undo each exchange, so that the next start can do it when the application ends too early. */
 export class UnfinishedSwaps {
   readonly #services: Collaborators;
+  readonly #unfinished: UnfinishedWork<Swap>;
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#unfinished = new UnfinishedWork(services, "unfinished-swaps");
   }
 
   /** To be called before anything changes, when nothing lies in the places where old things are kept. */
   note(siteId: string, swap: Swap): void {
-    this.#save({ ...this.#read(), [siteId]: swap });
+    this.#unfinished.note(siteId, swap);
   }
 
   forget(siteId: string): void {
-    const { [siteId]: _, ...others } = this.#read();
-    this.#save(others);
+    this.#unfinished.forget(siteId);
   }
 
   /** Puts everything back while none of the site's servers runs. Nothing happens when nothing was changed. */
   async undo(site: Site, discard?: (path: string) => Promise<unknown>): Promise<void> {
-    const swap = this.#read()[site.id];
+    const swap = this.#unfinished.get(site.id);
     if (!swap) return;
     const { oldServices, hasDatabases, oldTemplates, newTemplates } = swap;
     if (hasDatabases) await new OldDatabases(site).putBack(discard);
@@ -58,7 +58,9 @@ export class UnfinishedSwaps {
   /** Undoes the exchanges that the end of an earlier run has cut short. The sites can't start before that. Never fails. */
   async undoLeftovers(): Promise<void> {
     const { siteQueue } = this.#services;
-    await Promise.all(Object.keys(this.#read()).map((id) => siteQueue.run(id, () => this.#undoLeftover(id))));
+    await Promise.all(
+      Object.keys(this.#unfinished.list()).map((id) => siteQueue.run(id, () => this.#undoLeftover(id))),
+    );
   }
 
   async #undoLeftover(id: string): Promise<void> {
@@ -85,15 +87,5 @@ export class UnfinishedSwaps {
         info: { siteId: id },
       });
     }
-  }
-
-  #read(): Record<string, Swap> {
-    return this.#services.userData.get<Record<string, Swap>>(recordName, {});
-  }
-
-  #save(swaps: Record<string, Swap>): void {
-    const { userData } = this.#services;
-    if (Object.keys(swaps).length > 0) userData.set(recordName, swaps);
-    else userData.remove(recordName);
   }
 }
