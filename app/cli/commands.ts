@@ -139,5 +139,5 @@ const descriptions: Record<string, Command> = {
   help: { description: "Display this help message" },
 };
 
-/** In the order of the help. */
+/** All commands, in the order of the help. */
 export const commands = new Map(Object.entries(descriptions));

@@ -64,7 +64,7 @@ function listExtensions({ extensionsDir, vuzererorServicePlatform = "win32" }: S
   return ["php_mysqli.dll", "php_pdo_mysql.dll"].map((name) => `extension=${quote(`${folder}/${name}`)}`);
 }
 
-/** For the value of a PHP setting. */
+/** Quotes a path as the value of a PHP setting. */
 function quote(path: string): string {
   const safePath = getSafePath(path);
   const withSlashes = process.platform === "win32" ? safePath.replaceAll("\\", "/") : safePath;

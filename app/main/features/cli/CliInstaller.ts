@@ -23,7 +23,7 @@ const isWindows = process.platform === "win32";
 const templateName = isWindows ? "orvel-cli.bat" : "orvel-cli.sh";
 const launcherName = isWindows ? "orvelwp.bat" : "orvelwp";
 
-/** For those who load this module by itself. */
+/** Code that loads this module by itself asks its default export. */
 // oxlint-disable-next-line import/no-default-export
 export default {
   getInfo: () => getCliInstaller().getInfo(),

@@ -55,7 +55,7 @@ function getProfiles(homePath: string): string[] {
   return [hasOnlyProfile ? ".profile" : ".bash_profile", ".bashrc"];
 }
 
-/** In the encoding of `readLines`. */
+/** The line that puts a folder on the path, in the encoding of `readLines`. */
 function getPathLine(folder: string, profile: string): string {
   const path = `"${escapeDoubleQuoted(folder)}"`;
   const line = profile === fishProfile ? `fish_add_path ${path}` : `export PATH=${path}:$PATH`;

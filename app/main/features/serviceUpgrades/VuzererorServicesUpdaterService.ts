@@ -44,7 +44,7 @@ interface Upgrade {
   newBinVersion: string;
 }
 
-/** By the ids of the sites. */
+/** What each site shows while it is upgraded, by the sites' ids. */
 type ShownWork = Map<string, { earlierStatus: SiteStatus; end: () => void }>;
 
 interface ServiceUpdateData {
@@ -278,7 +278,7 @@ export class VuzererorServicesUpdaterService {
     if (packageName) await removePackage(join(getPackagesPath(), packageName), this.#logger);
   }
 
-  /** On those sites that are doing nothing else. */
+  /** Shows the upgrade on those of its sites that are doing nothing else. */
   #showWork(upgrade: Upgrade): ShownWork {
     const { siteProcessManager, siteProgress } = this.#services;
     const label = `Updating ${describe(upgrade.serviceName)} version...`;

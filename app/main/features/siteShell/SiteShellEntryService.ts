@@ -69,7 +69,7 @@ export class SiteShellEntryService {
     };
     const entryScripts = findEntryScripts(site.id);
     await mkdir(dirname(entryScripts.posix), { recursive: true });
-    // To be run by the user alone.
+    // The scripts are to be run by the user alone.
     const mode = 0o700;
     replaceFile(entryScripts.posix, writePosixEntry(site, services, customShellEntry), { mode });
     replaceFile(entryScripts.batch, writeBatchEntry(site, services, customShellEntry), { mode });

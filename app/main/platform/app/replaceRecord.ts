@@ -31,6 +31,6 @@ export function replaceRecord(path: string, content: string, mode: number | unde
 async function waitForDisk(path: string, write: number): Promise<void> {
   await using file = await open(path, "r+");
   await file.sync();
-  // At once, so that no other write comes between.
+  // The earlier version is deleted without waiting, so that no other write comes between.
   if (lastWrites.get(path) === write) rmSync(getEarlierVersion(path), { force: true });
 }

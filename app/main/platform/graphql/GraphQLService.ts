@@ -10,7 +10,7 @@ import { PubSub } from "./PubSub.ts";
 // oxlint-disable-next-line no-explicit-any -- each resolver knows the types of its own parent and arguments
 type ResolveField = (parent: any, args: any, context: object, info: GraphQLResolveInfo) => unknown;
 export type Resolver = ResolveField | { subscribe: ResolveField; resolve?: ResolveField };
-/** By type, then by field. */
+/** What answers each field, by type, then by field. */
 export type Resolvers = Record<string, Record<string, Resolver>>;
 
 /** One service's part of the schema. */

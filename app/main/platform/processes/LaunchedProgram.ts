@@ -38,7 +38,7 @@ interface Options {
 }
 
 let launcher: ChildProcess | undefined;
-/** By the ids of their orders. */
+/** The running programs, by the ids of their orders. */
 const programs = new Map<number, LaunchedProgram>();
 let lastId = 0;
 

@@ -21,11 +21,11 @@ interface Collaborators {
 }
 
 interface Options {
-  /** Or its id. */
+  /** The site or its id. */
   site: Site | string | null | undefined;
   oldDomain: string;
   newDomain: string;
-  /** Of all addresses afterwards. Without it each keeps its own. */
+  /** All addresses have it afterwards. Without it, each keeps its own. */
   desiredProtocol?: Protocol;
 }
 
@@ -34,7 +34,7 @@ export class SearchReplacerWPDatabaseDomain {
   readonly #services: Collaborators;
   readonly #options: Options;
   readonly #logger: Logger = orvelLogger.child({ thread: "main", class: "SearchReplacerWPDatabaseDomain" });
-  /** What there is to replace. */
+  /** The addresses that there are to replace. */
   #found!: FoundAddresses;
   readonly #moves: Move[] = [];
 

@@ -11,7 +11,7 @@ import { getServiceContainer } from "../../platform/serviceContainer/getServiceC
 import { createHostsLines, hasHostsBlock } from "./hostsBlock.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 
-/** By their ids. */
+/** What the hosts file needs of each site, by the sites' ids. */
 type Sites = Record<string, Pick<SiteJSON, "id" | "domain" | "multiSiteDomains">>;
 
 interface Request {

@@ -85,7 +85,7 @@ export class SiteDataService {
     if (this.#records.read().has(siteID)) this.#save(siteID, site);
   }
 
-  /** Takes away the record only. */
+  /** Takes away the site's record, and nothing of its files. */
   deleteSite(siteID: string): void {
     if (!siteID) throw new Error("deleteSite: siteID is falsey.");
     const sites = new Map(this.#records.read());

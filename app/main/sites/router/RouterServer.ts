@@ -19,7 +19,7 @@ export interface RouterConfiguration {
 
 interface Listeners {
   onTrouble: (standardError: string) => void;
-  /** What it had reported is over. */
+  /** The trouble that the server had reported is over. */
   onRecovery: () => void;
 }
 

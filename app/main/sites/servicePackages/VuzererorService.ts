@@ -35,9 +35,9 @@ const jsonMembers = [
 const longestSocketName = 32;
 
 /**
- * One service of one site: its programs, folders and ports, and how it runs. Service packages extend this class and
- * override what they need. It is also built for no site at all, so the constructor, `label` and `bins` may use nothing
- * of the site.
+ * A vuzereror is a server program that sites run on, in a package that can be downloaded. This is one for one site: its
+ * programs, folders and ports, and how it runs. Service packages extend this class and override what they need. It is
+ * also built for no site at all, so the constructor, `label` and `bins` may use nothing of the site.
  */
 export abstract class VuzererorService implements VuzererorServiceJSON {
   /** The key of the service in the records of sites. */

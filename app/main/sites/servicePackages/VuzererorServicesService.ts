@@ -91,7 +91,7 @@ export class VuzererorServicesService {
     return true;
   }
 
-  /** Those that run on this machine. */
+  /** The services whose programs run on this machine. */
   getRegisteredServices(role?: SiteServiceRole): ServiceMap<RegisteredService> {
     const services: ServiceMap<RegisteredService> = {};
     for (const [name, versions] of Object.entries(registry)) {

@@ -6,7 +6,7 @@ interface Target {
   hasCollation: (name: string) => boolean;
   /** Takes the place of most collations that the server lacks. */
   usualCollation: string;
-  /** Is there already. */
+  /** The name of the site's own database, which exists already. */
   database?: string;
   /** Of the dump, which may create one and switch to it. Its content goes to the one above. */
   oldDatabase?: string | undefined;

@@ -13,7 +13,7 @@ export class WordpressAPIService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
   translations: WordPressTranslation[] = [];
-  /** Of the last answer that came. */
+  /** When the last answer came. */
   lastFetchTime: number | undefined;
 
   constructor(services: Collaborators) {

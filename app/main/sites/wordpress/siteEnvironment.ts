@@ -43,7 +43,7 @@ export function writeSiteExports(services: ShellServices): string {
   ].join("\n");
 }
 
-/** For between double quotes. */
+/** Escapes a path for double quotes in a shell. */
 export function writeShellPath(path: string): string {
   // A backslash separates folders on Windows only; elsewhere it is part of a name.
   return escapeDoubleQuoted(process.platform === "win32" ? osPath.toPOSIX(path) : path);

@@ -25,7 +25,7 @@ export function addDatabaseDefinitions(code: string): string {
   return lines.length > 0 ? insertAtStart(code, "Database Config", lines) : code;
 }
 
-/** For a new configuration, which has none yet. */
+/** Says that this is a local site, in a new configuration, which has no environment yet. */
 export function addEnvironmentType(code: string): string {
   return insertAtStart(code, "Environment", [writeDefinition("WP_ENVIRONMENT_TYPE", "local")]);
 }
