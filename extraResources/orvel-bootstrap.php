@@ -45,7 +45,10 @@ if ( orvel_is_opened_by_port() ) {
 			'accepted_args' => 4,
 		);
 	}
-	orvel_name_domain_in_input();
+	$GLOBALS['wp_filter']['muplugins_loaded'][99][] = array(
+		'function'      => 'orvel_name_domain_in_input',
+		'accepted_args' => 0,
+	);
 	ob_start( 'orvel_name_port', 4194304 );
 }
 
@@ -94,9 +97,12 @@ function orvel_name_domain_in_input() {
 		|| strpos( (string) @file_get_contents( dirname( dirname( orvel_get_run_folder() ) ) . '/router.json' ), '"localhost"' ) ) {
 		return;
 	}
-	$site        = orvel_get_site();
+	$site = orvel_get_site();
+	// The filters of this option name the port.
+	$options     = wp_load_alloptions();
+	$scheme      = isset( $options['siteurl'] ) && 0 === strpos( $options['siteurl'], 'https:' ) ? 'https' : 'http';
 	$pattern     = "~http:(\\\\?/\\\\?/)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
-	$replacement = 'http:${1}' . $site['domain'];
+	$replacement = "$scheme:\${1}" . $site['domain'];
 	$name_domain = function ( &$value, $name ) use ( $pattern, $replacement ) {
 		$value = 'redirect_to' === $name ? $value : orvel_replace( $pattern, $replacement, $value );
 	};

@@ -3,12 +3,14 @@ import { randomInt } from "node:crypto";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { listProcesses } from "../app/main/sites/siteProcesses/strayProcesses/listProcesses.ts";
 import { addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findOrdinaryUser } from "./support/findOrdinaryUser.ts";
 import { openAt } from "./support/openAt.ts";
+import { reachDatabase } from "./support/reachDatabase.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const client = join(import.meta.dirname, "..", "app", "cli", "orvelwp.js");
@@ -69,6 +71,24 @@ test("at its own port a site has links that work, and sends mails", { timeout: 1
   expect(text).not.toContain("shop.local");
   const { headers } = await openAt(httpPort, `${main}/wp-login.php?action=lostpassword`, { user_login: "ann" });
   expect(headers.location).toContain("checkemail=confirm");
+});
+
+test("what is written at a site's own port is stored with its address", { timeout: 120_000 }, async () => {
+  await orvel.setPrompts("refused");
+  const { httpPort, id } = await addSite(orvel, "shop");
+  const records = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
+  const { query } = await reachDatabase(orvel, records[id]!);
+  for (const scheme of ["http", "https"]) {
+    await query(`UPDATE wp_options SET option_value = '${scheme}://shop.local' WHERE option_name = 'siteurl'`);
+    // Otherwise WordPress takes the second comment for a flood.
+    await query("UPDATE wp_comments SET comment_date_gmt = '2020-01-01'");
+    const comment = `Look at http://localhost:${httpPort}/${scheme}`;
+    const form = { comment, author: "Bo", email: "bo@example.test", comment_post_ID: "1" };
+    await openAt(httpPort, `http://localhost:${httpPort}/wp-comments-post.php`, form);
+    expect(await query("SELECT comment_content FROM wp_comments ORDER BY comment_ID DESC LIMIT 1")).toBe(
+      `Look at ${scheme}://shop.local/${scheme}`,
+    );
+  }
 });
 
 // Only root can become yet another user.
