@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { type Answer, type ReceivedRequest, type Routes, sendJson, StandIn } from "./StandIn.ts";
 
 /** An add-on as the catalogue describes it. Most queries ask for fewer members than it has. */
-export interface CatalogueAddon {
+interface CatalogueAddon {
   slug: string;
   [member: string]: unknown;
 }

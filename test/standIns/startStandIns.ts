@@ -4,6 +4,10 @@ import { join } from "node:path";
 import { type EndpointName, endpoints } from "../../app/shared/constants/endpoints.ts";
 import { createCertificate } from "../../app/main/sites/certificates/createCertificate.ts";
 import { AddonsCatalogue } from "./AddonsCatalogue.ts";
+import { Dropbox } from "./Dropbox.ts";
+import { GoogleDrive } from "./GoogleDrive.ts";
+import { Hub } from "./Hub.ts";
+import { Identity } from "./Identity.ts";
 import { Releases } from "./Releases.ts";
 import { ServicePackages } from "./ServicePackages.ts";
 import type { StandIn } from "./StandIn.ts";
@@ -12,8 +16,13 @@ import { TransferExclusions } from "./TransferExclusions.ts";
 import { unreachableEndpoints } from "./unreachableEndpoints.ts";
 
 function createStandIns() {
+  const identity = new Identity();
   return {
     addonsCatalogue: new AddonsCatalogue(),
+    dropbox: new Dropbox(),
+    googleDrive: new GoogleDrive(),
+    hub: new Hub(),
+    identity,
     releases: new Releases(),
     servicePackages: new ServicePackages(),
     supportFeeds: new SupportFeeds(),
