@@ -6,6 +6,7 @@ import { createCertificate } from "../../app/main/sites/certificates/createCerti
 import { AddonsCatalogue } from "./AddonsCatalogue.ts";
 import { Dropbox } from "./Dropbox.ts";
 import { GoogleDrive } from "./GoogleDrive.ts";
+import { Hosting } from "./hosting/Hosting.ts";
 import { Hub } from "./Hub.ts";
 import { Identity } from "./Identity.ts";
 import { Releases } from "./Releases.ts";
@@ -21,6 +22,7 @@ function createStandIns() {
     addonsCatalogue: new AddonsCatalogue(),
     dropbox: new Dropbox(),
     googleDrive: new GoogleDrive(),
+    hosting: new Hosting(identity),
     hub: new Hub(),
     identity,
     releases: new Releases(),
