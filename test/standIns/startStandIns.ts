@@ -9,6 +9,7 @@ import { GoogleDrive } from "./GoogleDrive.ts";
 import { Hosting } from "./hosting/Hosting.ts";
 import { Hub } from "./Hub.ts";
 import { Identity } from "./Identity.ts";
+import { OlderHosting } from "./olderHosting/OlderHosting.ts";
 import { Releases } from "./Releases.ts";
 import { ServicePackages } from "./ServicePackages.ts";
 import type { StandIn } from "./StandIn.ts";
@@ -25,6 +26,7 @@ function createStandIns() {
     hosting: new Hosting(identity),
     hub: new Hub(),
     identity,
+    olderHosting: new OlderHosting(),
     releases: new Releases(),
     servicePackages: new ServicePackages(),
     supportFeeds: new SupportFeeds(),
