@@ -3,7 +3,6 @@ import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { type AddedSite, addSite } from "../test/support/addSite.ts";
 import { askOrvel } from "../test/support/askOrvel.ts";
-import { OutsideServices } from "../test/support/OutsideServices.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
 import { endServers, openSite, resourcesPath, run, runWpCli, startServers } from "./byHand.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
@@ -28,8 +27,7 @@ export const newSite: Measurement = {
   unit: "ms",
   limit: 1.25,
   async measure() {
-    await using outside = await OutsideServices.start();
-    await using orvel = await Orvel.start({ environment: { ...outside.environment, ORVELWP_LOG_LEVEL: "warn" } });
+    await using orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
     await orvel.nextWindow();
     const byHand = await addSite(orvel, "by-hand");
     await askOrvel(orvel, "mutation { stopAllSites }");

@@ -5,23 +5,19 @@ import { delimiter, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CliSiteDetail } from "../app/shared/cli/records.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const client = join(import.meta.dirname, "..", "app", "cli", "orvelwp.js");
 
-let outside: OutsideServices;
 let orvel: Orvel;
 let environment: NodeJS.ProcessEnv;
 beforeAll(async () => {
-  outside = await OutsideServices.start();
-  environment = { ...outside.environment, ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join() };
+  environment = { ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join() };
   orvel = await Orvel.start({ environment });
   await orvel.printed("CLI socket server ready");
 });
 afterAll(async () => {
   await orvel[Symbol.asyncDispose]();
-  await outside[Symbol.asyncDispose]();
 });
 
 function orvelwp(args: string[], applicationPath = process.execPath) {
@@ -33,6 +29,7 @@ function orvelwp(args: string[], applicationPath = process.execPath) {
     HOME: orvel.home,
     XDG_CONFIG_HOME: orvel.home,
     PATH: join(orvel.home, "bin") + delimiter + process.env.PATH,
+    ORVEL_ENDPOINTS: join(orvel.home, "endpoints.json"),
     ORVEL_HOSTS_FILE: join(orvel.home, "hosts"),
     ORVEL_WINDOWS: "address",
     ORVELWP_APP_BINARY: applicationPath,

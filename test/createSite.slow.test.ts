@@ -3,18 +3,17 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
-import { offerPhp } from "./support/offerPhp.ts";
 import { openAt } from "./support/openAt.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const steps = "/main/create-site/new-site";
 const soon = { timeout: 10_000 };
 
-let outside: OutsideServices;
+let outside: Outside<"servicePackages">;
 let browser: Browser;
 let orvel: Orvel;
 let page: Page;
@@ -24,8 +23,8 @@ let routerPort: number;
 vi.setConfig({ testTimeout: 60_000 });
 
 beforeAll(async () => {
-  outside = await OutsideServices.start();
-  await offerPhp(outside, { "8.3.99+1": "whole", "8.5.99+1": "endless" });
+  outside = await startStandIns("servicePackages");
+  await outside.servicePackages.offerPhp({ "8.3.99+1": "whole", "8.5.99+1": "endless" });
   const routerPorts = await findFreePorts(2);
   routerPort = routerPorts[0]!;
   orvel = await Orvel.start({ environment: { ...outside.environment, ORVEL_ROUTER_PORTS: routerPorts.join() } });

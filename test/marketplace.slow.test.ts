@@ -1,60 +1,19 @@
-import { createReadStream } from "node:fs";
 import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
-import type { IncomingMessage, RequestListener, ServerResponse } from "node:http";
-import { text } from "node:stream/consumers";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { create } from "tar";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AppState } from "../app/shared/types/AppState.ts";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { launchBrowser } from "./support/browser.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
-let outside: OutsideServices;
+let outside: Outside<"addonsCatalogue">;
 let home: string;
 let orvel: Orvel;
 let page: Page;
-/** The slugs that the catalogue was asked for. */
-const askedSlugs: string[] = [];
-
-/** An add-on as the catalogue describes it. The answer has more members than most queries ask for. */
-function describe(name: string, version: string, other: object = {}) {
-  const slug = name.toLowerCase().replaceAll(" ", "-");
-  const downloadUrl = `${outside.address}/${slug}.tgz`;
-  return {
-    slug,
-    name,
-    npmPackageName: slug,
-    excerpt: `What ${name} does.`,
-    type: { name: "Add-on" },
-    developer: { name: "Paper Lantern", addonsCount: 1 },
-    details: { homepage: "https://lantern.example", support: "javascript:alert(1)", overview: "Made with **care**." },
-    releases: [{ id: "1", version, orvelRequirement: ">=1.0.0", downloadUrl, date: "2020-01-01", changelog: "First." }],
-    ...other,
-  };
-}
-
-async function answerQuery(request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const headers = { "access-control-allow-origin": "*", "access-control-allow-headers": "*" };
-  const body = await text(request);
-  if (request.method === "OPTIONS") return void response.writeHead(204, headers).end();
-  const addons = [
-    describe("Theme Colors", "1.2.0"),
-    describe("Log Lens", "3.0.0"),
-    describe("Time Machine", "1.0.0", { releases: [{ version: "1.0.0", orvelRequirement: ">=99.0.0" }] }),
-    describe("Draft", "1.0.0", { releases: [] }),
-    describe("Backups", "1.0.0", { npmPackageName: "@gettarnwell/orvel-addon-backups" }),
-  ];
-  const { slug } = (JSON.parse(body) as { variables?: { slug?: string } }).variables ?? {};
-  if (slug !== undefined) askedSlugs.push(slug);
-  const data = slug === undefined ? { addons } : { addon: addons.find((addon) => addon.slug === slug) ?? null };
-  response.writeHead(200, { ...headers, "content-type": "application/json" }).end(JSON.stringify({ data }));
-}
-const catalogue: RequestListener = (request, response) => void answerQuery(request, response);
-
 async function writeAddon(folder: string, manifest: { name: string; [member: string]: unknown }): Promise<void> {
   await mkdir(folder, { recursive: true });
   await writeFile(join(folder, "main.js"), "module.exports = class {};");
@@ -66,7 +25,7 @@ async function release(manifest: { name: string; [member: string]: unknown }): P
   const folder = join(home, "releases", manifest.name);
   await writeAddon(join(folder, "package"), manifest);
   await create({ cwd: folder, gzip: true, file: `${folder}.tgz` }, ["package"]);
-  outside.answers[`/${manifest.name}.tgz`] = (_request, response) => createReadStream(`${folder}.tgz`).pipe(response);
+  outside.addonsCatalogue.offerPackage(manifest.name, `${folder}.tgz`);
 }
 
 const link = (name: string) => page.getByRole("link", { name, exact: true });
@@ -75,8 +34,15 @@ const goTo = (path: string) => page.evaluate((hash) => (location.hash = hash), `
 const relaunchBanner = () => page.getByText("Orvel needs to relaunch for your Add-on changes to take effect.");
 
 beforeAll(async () => {
-  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
-  outside.answers["/"] = catalogue;
+  [browser, outside] = await Promise.all([launchBrowser(), startStandIns("addonsCatalogue")]);
+  const { addonsCatalogue } = outside;
+  addonsCatalogue.addAddon("Theme Colors", "1.2.0");
+  addonsCatalogue.addAddon("Log Lens", "3.0.0");
+  addonsCatalogue.addAddon("Time Machine", "1.0.0", {
+    releases: [{ version: "1.0.0", orvelRequirement: ">=99.0.0" }],
+  });
+  addonsCatalogue.addAddon("Draft", "1.0.0", { releases: [] });
+  addonsCatalogue.addAddon("Backups", "1.0.0", { npmPackageName: "@gettarnwell/orvel-addon-backups" });
   home = await mkdtemp(join(tmpdir(), "orvel-"));
   const addons = join(home, "Orvel", "addons");
   await writeAddon(join(addons, "theme-colors"), {
@@ -165,18 +131,19 @@ test("an add-on that the catalogue doesn't know shows what its package says", as
   await goTo("/addon/my%20own");
   await page.getByRole("heading", { name: "My own" }).waitFor();
   await page.getByText("MIT").waitFor();
-  expect(askedSlugs.at(-1)).toBe("my%20own");
+  const lastQuery = outside.addonsCatalogue.listRequests("POST addonsCatalogue/").at(-1)!;
+  expect(JSON.parse(lastQuery.body)).toHaveProperty("variables.slug", "my%20own");
 });
 
 test("without the catalogue, the installed add-ons still work", async () => {
-  outside.answers["/"] = (request) => request.socket.destroy();
+  outside.addonsCatalogue.misbehave("POST addonsCatalogue/", "cut");
   await goTo("/listings");
   await page.getByText("Oops! We had some trouble loading the Add-ons page.").waitFor();
   await link("Installed").click();
   await page.getByRole("heading", { name: "Installed Add-ons (3)" }).waitFor();
   expect(await page.getByRole("switch").count()).toBe(3);
   await link("Library").click();
-  outside.answers["/"] = catalogue;
+  outside.addonsCatalogue.behave();
   await button("Try again").click();
   await link("Log Lens").waitFor();
 });

@@ -6,19 +6,18 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { IpcEvents } from "../app/shared/ipc/messages.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
-import { offerPhp } from "./support/offerPhp.ts";
 import { openAt } from "./support/openAt.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const packagesPath = join(import.meta.dirname, "..", "extraResources", "vuzereror-services");
 const wpCredentials = { adminUsername: "ann", adminPassword: "bread", adminEmail: "ann@example.test" };
 const password = ` it's "$HOME" \`id\` Schlüssel `;
 
-let outside: OutsideServices;
+let outside: Outside<"servicePackages">;
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
@@ -26,7 +25,7 @@ let routerPort: number;
 let shop: AddedSite;
 
 beforeAll(async () => {
-  outside = await OutsideServices.start();
+  outside = await startStandIns("servicePackages");
   const routerPorts = await findFreePorts(2);
   routerPort = routerPorts[0]!;
   orvel = await Orvel.start({ environment: { ...outside.environment, ORVEL_ROUTER_PORTS: routerPorts.join() } });
@@ -138,7 +137,7 @@ test("another web server and another PHP take over with all that the site has", 
   expect(folder.headers.get("location")).toMatch(/^https:.+\/wp-admin\/$/);
   expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
 
-  await offerPhp(outside, { "8.3.99+1": "whole", "8.4.99+1": "missing", "8.5.99+1": "endless" });
+  await outside.servicePackages.offerPhp({ "8.3.99+1": "whole", "8.4.99+1": "missing", "8.5.99+1": "endless" });
   await send("SiteProvisionerService:swapServiceMain", shop, "php", "php", "8.3.99");
   await expect.poll(() => runsOn("php", "8.3.99"), { timeout: 30_000, interval: 200 }).toBe(true);
   expect(await readTitle("http://shop.local/")).toBe("shop");

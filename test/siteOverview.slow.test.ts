@@ -4,13 +4,12 @@ import { join } from "node:path";
 import type { Browser, Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
-import { offerPhp } from "./support/offerPhp.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { reachDatabase } from "./support/reachDatabase.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
@@ -22,7 +21,7 @@ const updateOffer = `<?php add_filter('pre_http_request', function ($answer, $ar
   return ['headers' => [], 'body' => json_encode(['offers' => [$update]]), 'response' => ['code' => 200]];
 }, 10, 3);`;
 
-let outside: OutsideServices;
+let outside: Outside<"servicePackages">;
 let browser: Browser;
 let orvel: Orvel;
 let page: Page;
@@ -60,8 +59,8 @@ async function openPage(path = `site-info/${shop.id}`): Promise<void> {
 beforeAll(async () => {
   const ports = await findFreePorts(2);
   blocker = createServer().listen(ports[0], "127.0.0.1");
-  [outside, browser] = await Promise.all([OutsideServices.start(), launchBrowser()]);
-  await offerPhp(outside, { "8.9.1+1": "whole" });
+  [outside, browser] = await Promise.all([startStandIns("servicePackages"), launchBrowser()]);
+  await outside.servicePackages.offerPhp({ "8.9.1+1": "whole" });
   orvel = await Orvel.start({ environment: { ...outside.environment, ORVEL_ROUTER_PORTS: ports.join() } });
   const address = await orvel.nextWindow();
   await answerConsent(orvel);

@@ -1,25 +1,14 @@
-import type { RequestListener } from "node:http";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
-let outside: OutsideServices;
+let outside: Outside<"supportFeeds">;
 let orvel: Orvel;
 let page: Page;
-
-const feeds = {
-  banner: "/wp-json/orvel-app-content/v1/support-banner",
-  helpDocs: "/wp-json/orvel-app-content/v1/help-docs",
-  topTopics: "/top/monthly.json",
-};
-const answer =
-  (value: unknown): RequestListener =>
-  (_request, response) =>
-    response.end(JSON.stringify(value));
 
 const route = (path: string) => page.evaluate((hash) => (location.hash = hash), path);
 const openSupport = async () => {
@@ -30,7 +19,7 @@ const openSupport = async () => {
 const opened = async () => (await orvel.acts()).filter(({ act }) => act === "openExternal").map(({ args }) => args[0]);
 
 beforeAll(async () => {
-  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  [browser, outside] = await Promise.all([launchBrowser(), startStandIns("supportFeeds")]);
   orvel = await Orvel.start({ environment: outside.environment });
   const address = await orvel.nextWindow();
   await answerConsent(orvel);
@@ -52,15 +41,15 @@ test("the support page shows what the web site and the forum have, and nothing f
     description: "We know.",
     moreDetailsURL: "javascript:alert(1)",
   };
-  outside.answers[feeds.banner] = answer(banner);
+  outside.supportFeeds.banner = banner;
   const docs = Array.from({ length: 10 }, (_, index) => ({
     title: `Doc ${index}`,
     url: `https://docs.example/${index}`,
   }));
-  outside.answers[feeds.helpDocs] = answer([{ title: "Trap", url: "javascript:alert(1)" }, ...docs]);
+  outside.supportFeeds.helpDocs = [{ title: "Trap", url: "javascript:alert(1)" }, ...docs];
   const topic = { slug: "bread", last_posted_at: null, excerpt: "Rye &amp; <b>wheat</b>", posters: [{ user_id: 7 }] };
   const topics = Array.from({ length: 5 }, (_, id) => ({ ...topic, id, title: `Topic ${id}` }));
-  outside.answers[feeds.topTopics] = answer({ users: [{ id: 7, username: "baker" }], topic_list: { topics } });
+  outside.supportFeeds.topTopics = { users: [{ id: 7, username: "baker" }], topic_list: { topics } };
 
   await openSupport();
   const outage = page.getByRole("status").filter({ hasText: "We know." });
@@ -79,21 +68,22 @@ test("the support page shows what the web site and the forum have, and nothing f
   await posts.first().getByRole("link").click();
   await page.getByRole("textbox", { name: "Forum Topics" }).fill("a b&c");
   await page.keyboard.press("Enter");
-  await expect.poll(opened).toEqual([`${outside.address}/t/bread/0`, `${outside.address}/search?q=a%20b&c`]);
+  const { community } = outside.endpoints;
+  await expect.poll(opened).toEqual([`${community}/t/bread/0`, `${community}/search?q=a%20b&c`]);
 });
 
 test("each feed fails alone", async () => {
   const posts = page.getByRole("article");
-  outside.answers[feeds.banner] = answer({ enableBanner: true, headline: "Slow" });
-  outside.answers[feeds.helpDocs] = answer({ message: "Gone" });
+  outside.supportFeeds.banner = { enableBanner: true, headline: "Slow" };
+  outside.supportFeeds.helpDocs = { message: "Gone" };
   await openSupport();
   await page.getByText("We're having trouble loading the articles.").waitFor();
   await expect.poll(() => posts.count()).toBe(3);
   expect(await page.getByRole("button", { name: "Dismiss message" }).count()).toBe(0);
 
-  outside.answers[feeds.banner] = answer({ enableBanner: "true", headline: { text: "Slow" } });
-  outside.answers[feeds.helpDocs] = answer([{ title: "Doc", url: "https://docs.example" }]);
-  outside.answers[feeds.topTopics] = answer({ users: [], topic_list: { topics: [{ id: 1, posters: [] }] } });
+  outside.supportFeeds.banner = { enableBanner: "true", headline: { text: "Slow" } };
+  outside.supportFeeds.helpDocs = [{ title: "Doc", url: "https://docs.example" }];
+  outside.supportFeeds.topTopics = { users: [], topic_list: { topics: [{ id: 1, posters: [] }] } };
   await openSupport();
   await page.getByRole("link", { name: "Doc", exact: true }).waitFor();
   await posts.getByRole("link", { name: "Click here to head to the forums" }).waitFor();

@@ -1,19 +1,18 @@
 import { execFileSync } from "node:child_process";
 import { chmod, mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
-import type { RequestListener } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { launchBrowser } from "./support/browser.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
-let outside: OutsideServices;
+let outside: Outside<"releases">;
 
 beforeAll(async () => {
-  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  [browser, outside] = await Promise.all([launchBrowser(), startStandIns("releases")]);
 });
 afterAll(async () => {
   await browser.close();
@@ -40,17 +39,6 @@ async function openWindow(orvel: Orvel): Promise<Page> {
 async function choose(page: Page, menu: string, item: string): Promise<void> {
   await page.getByRole("menuitem", { name: menu, exact: true }).click();
   await page.getByRole("menuitem", { name: item }).click();
-}
-
-const sendJson =
-  (value: object): RequestListener =>
-  (_request, response) =>
-    void response.end(JSON.stringify(value));
-
-function publish(version: string): void {
-  const { address, answers } = outside;
-  answers["/stable/updates.json"] = sendJson({ "darwin-x64-production": { update: `${address}/release.json` } });
-  answers["/release.json"] = sendJson({ version, url: `${address}/orvel.exe`, changelogUrl: `${address}/notes` });
 }
 
 test("the first window opens once the terms are accepted, and they are asked for only once", async () => {
@@ -86,29 +74,28 @@ test("who closes the terms without accepting them quits", async () => {
 });
 
 test("a newer release is offered with its notes, whose scripts don't run and whose links leave the application", async () => {
-  publish("99.0.0");
-  let request = "";
-  outside.answers["/notes"] = ({ url }, response) => {
-    request = url!;
-    response.end(`<script>document.write("Scripts run")</script><h1>Faster</h1><a href="/more">Read more</a>`);
-  };
+  const { releases } = outside;
+  releases.version = "99.0.0";
+  releases.notes = `<script>document.write("Scripts run")</script><h1>Faster</h1><a href="/more">Read more</a>`;
   await using orvel = await start({ "settings-theme-appearance": { themeName: "theme--dark" } });
   await openWindow(orvel);
   const offer = await openWindow(orvel);
   await offer.getByRole("heading", { name: "A new version of Orvel is available!" }).waitFor();
   const notes = offer.frameLocator("iframe[title=Releases]");
   await notes.getByRole("heading", { name: "Faster" }).waitFor();
-  expect(request).toBe("/notes?orvel_embedded=true&orvel_theme=dark");
+  const [request] = releases.listRequests("GET downloads/notes");
+  expect(String(request!.query)).toBe("orvel_embedded=true&orvel_theme=dark");
   expect(await notes.getByText("Scripts run", { exact: true }).count()).toBe(0);
   await notes.getByText("Read more").click({ button: "middle" });
   await offer.getByRole("button", { name: "Get the latest version" }).click();
   const opened = async () => (await orvel.acts()).map(({ args }) => args[0]);
-  await expect.poll(opened).toEqual([`${outside.address}/more`, `${outside.address}/notes`]);
+  await expect.poll(opened).toEqual(["more", "notes"].map((page) => `${outside.endpoints.downloads}/${page}`));
   expect(offer.frames().length).toBe(2);
 });
 
 test("a check that fails doesn't say that there is nothing newer", async () => {
-  outside.answers["/stable/updates.json"] = (_request, response) => void response.writeHead(500).end("<h1>Sorry</h1>");
+  const { releases } = outside;
+  releases.misbehave("GET downloads/stable/updates.json", { status: 500, body: "<h1>Sorry</h1>" });
   await using orvel = await start({});
   const page = await openWindow(orvel);
   await orvel.answerDialogs([
@@ -121,7 +108,8 @@ test("a check that fails doesn't say that there is nothing newer", async () => {
     .poll(() => orvel.acts())
     .toEqual([{ act: "errorBox", args: ["Orvel could not check for updates", answer] }]);
 
-  publish("1.0.0");
+  releases.behave();
+  releases.version = "1.0.0";
   await choose(page, "Orvel", "Check for updates");
   await expect
     .poll(async () => JSON.stringify(await orvel.acts()))

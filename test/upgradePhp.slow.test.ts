@@ -2,19 +2,18 @@ import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { findSite, jobEnded } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { createSite } from "./support/createSite.ts";
-import { offerPhp } from "./support/offerPhp.ts";
-import { OutsideServices } from "./support/OutsideServices.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 /** Shows which program has made the page, and the process id of its server. */
 const page = "<?php echo PHP_BINARY, ' ', posix_getppid();";
 
-let outside: OutsideServices;
+let outside: Outside<"servicePackages">;
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
@@ -27,7 +26,7 @@ const listPackages = async () => {
 };
 
 beforeAll(async () => {
-  [outside, browser] = await Promise.all([OutsideServices.start(), launchBrowser()]);
+  [outside, browser] = await Promise.all([startStandIns("servicePackages"), launchBrowser()]);
   orvel = await Orvel.start({ environment: outside.environment });
   const address = await orvel.nextWindow();
   await answerConsent(orvel);
@@ -37,7 +36,7 @@ beforeAll(async () => {
   for (const id of ["shop", "draft"]) await createSite(orvel, id, { "index.php": page });
   await askOrvel(orvel, 'mutation { startSite(id: "shop") { id } }');
   [, shipped = ""] = /-([\d.]+)/.exec((await listPackages())[0]!)!;
-  await offerPhp(outside, {
+  await outside.servicePackages.offerPhp({
     [`${shipped}+99999999999999`]: "whole",
     "8.9.0+1": "broken",
     "8.9.1+1": "whole",
@@ -96,11 +95,11 @@ test("a new version or build that does not run goes again, and the sites keep wh
   await expect(upgrade(shipped, "8.9.0")).rejects.toThrow("No site runs on PHP 8.9.0+1.");
   expect(await describeAll()).toEqual(before);
 
-  const { answers } = outside;
-  const whole = answers["/linux.tar"]!;
-  answers["/linux.tar"] = answers["/broken.tar"]!;
+  const { routes } = outside.servicePackages;
+  const whole = routes["GET staticFiles/linux.tar"]!;
+  routes["GET staticFiles/linux.tar"] = routes["GET staticFiles/broken.tar"]!;
   await expect(upgrade(shipped, shipped)).rejects.toThrow(`No site runs on PHP ${shipped}+99999999999999.`);
-  answers["/linux.tar"] = whole;
+  routes["GET staticFiles/linux.tar"] = whole;
   expect(await describeAll()).toEqual(before);
 });
 

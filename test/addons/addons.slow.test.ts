@@ -1,4 +1,3 @@
-import { createReadStream } from "node:fs";
 import { cp, mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -6,12 +5,12 @@ import type { Browser, Page } from "playwright-core";
 import { create } from "tar";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AppState } from "../../app/shared/types/AppState.ts";
+import { type Outside, startStandIns } from "../standIns/startStandIns.ts";
 import { launchBrowser } from "../support/browser.ts";
-import { OutsideServices } from "../support/OutsideServices.ts";
 import { Orvel } from "../support/startOrvel.ts";
 
 let browser: Browser;
-let outside: OutsideServices;
+let outside: Outside<"addonsCatalogue">;
 let home: string;
 let orvel: Orvel;
 let page: Page;
@@ -49,24 +48,12 @@ async function pack(version: string): Promise<string> {
   return archive;
 }
 
-/** Makes the catalogue answer every query with this add-on. */
-function offer(addon: object): void {
-  outside.answers["/catalogue"] = (_request, response) => {
-    response.writeHead(200, {
-      "access-control-allow-origin": "*",
-      "access-control-allow-headers": "*",
-      "content-type": "application/json",
-    });
-    response.end(JSON.stringify({ data: { addons: [addon] } }));
-  };
-}
-
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "orvel-"));
   await mkdir(join(home, "Orvel"));
-  [browser, outside] = await Promise.all([launchBrowser(), OutsideServices.start()]);
+  [browser, outside] = await Promise.all([launchBrowser(), startStandIns("addonsCatalogue")]);
   const records = {
-    "addon-api-settings": { addonsGraphqlURL: `${outside.address}/catalogue` },
+    "addon-api-settings": { addonsGraphqlURL: outside.endpoints.addonsCatalogue },
     "data-collection": { enabled: false },
     "error-reporting": { enabled: false },
     sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
@@ -74,7 +61,7 @@ beforeAll(async () => {
   for (const [name, data] of Object.entries(records)) {
     await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(data));
   }
-  orvel = await Orvel.start({ home, environment: outside.environment });
+  orvel = await Orvel.start({ home });
   page = await openNextWindow();
 });
 afterAll(async () => {
@@ -101,8 +88,9 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await invoke("addonInstallerService:enable", { name: "@maker/notebook" });
   await invoke("addonInstallerService:relaunch");
 
-  const release = { version: "1.1.0", orvelRequirement: ">=5.0.0", downloadUrl: `${outside.address}/notebook.tgz` };
-  offer({ slug: "notebook", npmPackageName: "@maker/notebook", releases: [release] });
+  const downloadUrl = outside.addonsCatalogue.offerPackage("notebook", await pack("1.1.0"));
+  const release = { version: "1.1.0", orvelRequirement: ">=5.0.0", downloadUrl };
+  outside.addonsCatalogue.addons = [{ slug: "notebook", npmPackageName: "@maker/notebook", releases: [release] }];
   page = await openNextWindow();
   await page.getByRole("link", { name: "Add-ons" }).getByText("1").waitFor();
   await page.evaluate(() => (location.hash = "/main/site-info/shop/notebook"));
@@ -117,8 +105,6 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("40px");
   expect(await orvel.readRecord("@maker/notebook")).toEqual(["Renew the certificate"]);
 
-  const archive = await pack("1.1.0");
-  outside.answers["/notebook.tgz"] = (_request, response) => createReadStream(archive).pipe(response);
   await send("addonInstallerService:update", "@maker/notebook", release);
   await expect.poll(async () => (await getState()).updatedAddons).toEqual(["@maker/notebook"]);
   await invoke("addonInstallerService:relaunch");

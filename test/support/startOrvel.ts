@@ -7,26 +7,10 @@ import { tmpdir } from "node:os";
 import { delimiter, dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
+import { unreachableEndpoints } from "../standIns/unreachableEndpoints.ts";
 import { findFreePorts } from "./findFreePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
-
-/** Nothing listens here. Tests that need an outside service provide their own. */
-const unreachable = Object.fromEntries(
-  [
-    "errorReports",
-    "usageEvents",
-    "addonsCatalogue",
-    "community",
-    "hub",
-    "publicAddress",
-    "staticFiles",
-    "website",
-    "downloads",
-    "wordpressApi",
-    "wordpressDownloads",
-  ].map((name) => [name, "http://127.0.0.1:9"]),
-);
 
 /** What the system's password prompt does, in place of the real one. Each call leaves a line in `prompts.log`. */
 const promptScripts = {
@@ -173,7 +157,7 @@ async function endServersOf(home: string): Promise<void> {
 async function fillHome(home: string): Promise<void> {
   await writeFile(join(home, "answers.json"), "[]");
   await writeFile(join(home, "hosts"), "127.0.0.1 localhost\n");
-  await writeFile(join(home, "endpoints.json"), JSON.stringify(unreachable));
+  await writeFile(join(home, "endpoints.json"), JSON.stringify(unreachableEndpoints));
   await mkdir(join(home, "bin"));
   // Nothing in this home needs an administrator.
   await writePrompt(home, "accepted");

@@ -12,10 +12,25 @@ export const endpoints = {
   usageEvents: "https://usage.gettarnwell.example/events",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
   hub: "https://hub.gettarnwell.example",
+  /** Where people sign in to the main hosting platform. */
+  identity: "https://identity.veltrane.example",
+  /** The main hosting platform's API. The version of the API follows as the first part of the path. */
+  hosting: "https://api.veltrane.example",
+  /** The older hosting platform: its pages and its API. */
+  olderHosting: "https://app.gettarnwell.example",
+  /** The list of remote paths that pushes and pulls ignore. */
+  transferExclusions: "https://downloads.orvel.example/config/connect-vel-exclusions.json",
   /** Answers with the public IPv4 address of whoever asks. */
   publicAddress: "https://address.gettarnwell.example",
   wordpressApi: "https://api.wordpress.org",
   wordpressDownloads: "https://downloads.wordpress.org",
+  /** Dropbox's sign-in page. */
+  dropbox: "https://www.dropbox.com",
+  dropboxApi: "https://api.dropboxapi.com",
+  /** Google's sign-in page. */
+  googleAccounts: "https://accounts.google.com",
+  googleTokens: "https://oauth2.googleapis.com",
+  googleApi: "https://www.googleapis.com",
 };
 
 export type EndpointName = keyof typeof endpoints;

@@ -31,6 +31,6 @@ export const updaterUrls = {
   },
   /** Lists of the remote paths that pushes and pulls ignore, by hosting platform. */
   get CONNECT_EXCLUSION_URL() {
-    return { vel: `${endpoints.downloads}/config/connect-vel-exclusions.json` };
+    return { vel: endpoints.transferExclusions };
   },
 };

@@ -1,0 +1,56 @@
+import { copyFile, lstat, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { gzipSync } from "node:zlib";
+import { create, extract } from "tar";
+import type { HostedPlace } from "../hostedWordPress.ts";
+
+/** Paths begin with "./". */
+export interface Instructions {
+  add: string[];
+  rm: string[];
+  ln: string[];
+  mkdir: string[];
+}
+
+/** Describes every file, folder and link of the site. */
+export async function listFiles(publicPath: string): Promise<object[]> {
+  const paths = await readdir(publicPath, { recursive: true });
+  return await Promise.all(
+    paths.map(async (path) => {
+      const found = await lstat(join(publicPath, path));
+      const type = found.isDirectory() ? "d" : found.isSymbolicLink() ? "l" : "-";
+      return { type, path: `./${path}`, size: found.size, mtime: Math.floor(found.mtimeMs / 1000) };
+    }),
+  );
+}
+
+/** Packs what a pull asks for. */
+export async function pack(
+  { publicPath, databasePath }: HostedPlace,
+  { add, ln }: Instructions,
+  withDatabase: boolean,
+  archivePath: string,
+): Promise<void> {
+  const paths = [...add, ...ln];
+  const dumpPath = join(publicPath, ".connect-pull.sql");
+  if (withDatabase) {
+    await copyFile(databasePath, dumpPath);
+    paths.push("./.connect-pull.sql");
+  }
+  if (paths.length > 0) await create({ cwd: publicPath, file: archivePath, gzip: true, noDirRecurse: true }, paths);
+  // The program refuses to make an archive of nothing.
+  else await writeFile(archivePath, gzipSync(Buffer.alloc(1024)));
+  await rm(dumpPath, { force: true });
+}
+
+/** Does what an uploaded archive says. */
+export async function unpack({ publicPath, databasePath }: HostedPlace, archivePath: string): Promise<void> {
+  await extract({ cwd: publicPath, file: archivePath, strict: true });
+  const instructionsPath = join(publicPath, ".connect-manifest.json");
+  const instructions = JSON.parse(await readFile(instructionsPath, "utf8")) as Instructions;
+  await rm(instructionsPath);
+  // Only a push of the database has the file.
+  await rename(join(publicPath, ".connect-push.sql"), databasePath).catch(() => undefined);
+  for (const path of instructions.rm) await rm(join(publicPath, path), { recursive: true, force: true });
+  for (const path of instructions.mkdir) await mkdir(join(publicPath, path), { recursive: true });
+}
