@@ -43,7 +43,7 @@ export class ImportSiteService {
 
   constructor(services: Collaborators, knownImporters = importers) {
     this.#services = services;
-    this.#importers = knownImporters;
+    this.#importers = { ...knownImporters };
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
   }
 
@@ -55,6 +55,11 @@ export class ImportSiteService {
     this.#services.addIpcAsyncListener("importGetManifest", (archivePath, importData) =>
       importGetManifest(this.#services, archivePath, importData),
     );
+  }
+
+  /** For features, in their `listen()`. Until its importer is there, an import fails, and people are told. */
+  addImporter<Name extends keyof Importers>(name: Name, Importer: Importers[Name]): void {
+    this.#importers[name] = Importer;
   }
 
   /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
