@@ -117,7 +117,6 @@ export class CloneSiteService {
     }
     // Until it has its own ones, the copy's visitors would get to the source.
     for (const service of Object.values(copy.services)) delete service.ports;
-    // Add-ons change the record itself. What they give back never counted.
     HooksMain.applyFilters("updateCloneSiteMetadata", copy);
     checkSiteFolder(copy.path, Object.values(siteData.getSites()));
     return copy;

@@ -52,6 +52,7 @@ export interface Importer {
 
 /** For sites on the older hosting platform. */
 export interface PullImporter extends Importer {
+  /** Lets a new site run, as a part of what fills it in `makeSite`. */
   provision(): Promise<void>;
   /** Imports into an existing site. */
   runExisting(): Promise<void>;

@@ -30,11 +30,11 @@ export interface NewSite {
    */
   createRecord: (id: string) => Site;
   /**
-   * Makes the site whole and lets it run. `newPlaces` are the files and folders that go again if this fails. It may
-   * replace them in that list, and has to note the new ones too.
+   * Makes the site whole and lets it run. `newPlaces` are the files and folders that go again if this fails. When others
+   * turn out to be new, it puts them into this list, and notes them by `unfinishedSites.noteNewPlaces`.
    */
   fill: (site: Site, newPlaces: string[]) => Promise<unknown>;
-  /** All of its files are also elsewhere. After a failure they are deleted, since in the trash they'd still fill the disk. */
+  /** All of its files are also elsewhere. After a failure they are deleted, since the trash would still fill the disk. */
   isCopy?: boolean;
   /** Whether the main window opens the site's page at once. */
   isShown?: boolean;
@@ -51,7 +51,7 @@ export interface NewSite {
 export async function makeSite(services: SiteMakingServices, newSite: NewSite): Promise<Site> {
   const { siteData, siteQueue, unfinishedSites } = services;
   const { createRecord, fill, announce = (site) => announceNewSite(services, site) } = newSite;
-  // It would take this site for one of an earlier run. Those still have their domains and folders too.
+  // Sites of an earlier run still have their domains and folders. Later, this would take the new site for one of them.
   await unfinishedSites.removeLeftovers();
   const id = createShortId();
   return await siteQueue.run(id, async () => {
