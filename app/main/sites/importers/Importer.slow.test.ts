@@ -5,15 +5,16 @@ import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { UnfinishedSites } from "../newSites/UnfinishedSites.ts";
-import type { Services } from "../../start/Services.ts";
-import { ImportSiteService } from "./ImportSiteService.ts";
+import type { ImporterServices } from "./importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
+import { ImportSiteService } from "./ImportSiteService.ts";
+import type { Services } from "../../start/Services.ts";
 
 let fixture: SiteFixture;
-let services: Services;
+let services: ImporterServices;
 let folder: string;
 let trash: string;
 /** What the import asks of the database. */
@@ -53,7 +54,7 @@ beforeEach(() => {
   services = Object.create(
     fixture.services,
     Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }])),
-  ) as Services;
+  ) as ImporterServices;
 });
 afterEach(() => fixture.close());
 
@@ -128,7 +129,7 @@ test.each([
 });
 
 test("a feature enters the importer for its backups, and who gives no password gets no site", async () => {
-  const service = new ImportSiteService(services);
+  const service = new ImportSiteService(services as Services);
   let hasPassword = true;
   class BackupImporter extends ImporterOrvelSiteBackup {
     protected override async restoreSnapshot(targetDir: string): Promise<void> {
