@@ -1,5 +1,4 @@
 import { existsSync } from "node:fs";
-import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { type OrvelSettings, readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -12,42 +11,31 @@ import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
-import { createShortId } from "../../../node/createShortId.ts";
 import { announceNewSite } from "../../sites/newSites/announceNewSite.ts";
+import { makeSite, type SiteMakingServices } from "../../sites/newSites/makeSite.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { waitForAll } from "../../../node/waitForAll.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import { defaultGroupId } from "../../sites/registry/organization/siteGroups.ts";
 import { copySiteFolder, copyUploads } from "./copySiteFolder.ts";
 import { DatabaseCopy } from "./DatabaseCopy.ts";
 import { separateWordPress } from "./separateWordPress.ts";
 
-type Collaborators = Pick<
-  SitesFloor,
-  | "analyticsV2"
-  | "browserManager"
-  | "changeSiteDomain"
-  | "deleteSite"
-  | "desktopShell"
-  | "errorHandler"
-  | "importSQLFile"
-  | "multiSite"
-  | "orvelLogger"
-  | "router"
-  | "sendIPCEvent"
-  | "siteData"
-  | "siteDatabase"
-  | "siteProcessManager"
-  | "siteProgress"
-  | "siteProvisioner"
-  | "siteQueue"
-  | "sitesOrganization"
-  | "unfinishedSites"
-  | "userData"
-  | "wpCli"
->;
+type Collaborators = SiteMakingServices &
+  Pick<
+    SitesFloor,
+    | "analyticsV2"
+    | "changeSiteDomain"
+    | "errorHandler"
+    | "importSQLFile"
+    | "multiSite"
+    | "router"
+    | "siteDatabase"
+    | "siteProvisioner"
+    | "userData"
+    | "wpCli"
+  >;
 
 type CloneRequest = IpcEvents["sites:clone"][0];
 type NewSiteDefaults = OrvelSettings["new-site-defaults"];
@@ -71,20 +59,21 @@ export class CloneSiteService {
 
   /** Done when the copy runs. The site may be in use meanwhile. People are told of a failure before it reaches the caller. */
   async cloneSite({ site: { id }, newSiteName }: CloneRequest): Promise<Site> {
-    const { errorHandler, siteData, siteQueue, unfinishedSites } = this.#services;
+    const { errorHandler, sendIPCEvent, siteData } = this.#services;
+    let outcome = "";
     try {
-      await unfinishedSites.removeLeftovers();
-      const copyId = createShortId();
-      return await siteQueue.run(copyId, async () => {
-        // From here on until the copy is registered nothing may wait, so that no other one takes its domain or folder.
-        const source = findSite(siteData, id);
-        const copy = this.#createRecord(source, copyId, newSiteName);
-        HooksMain.applyFilters("updateCloneSiteMetadata", copy);
-        checkSiteFolder(copy.path, Object.values(siteData.getSites()));
-        return await this.#clone(source, copy);
+      return await makeSite(this.#services, {
+        createRecord: (copyId) => this.#createRecord(id, copyId, newSiteName),
+        fill: (copy) => this.#fill(findSite(siteData, id), copy),
+        isCopy: true,
+        announce: (copy) => this.finishCloningSite(copy),
+        onRemoved: () => {
+          outcome = "\n\nWhat was copied has been deleted again.";
+          sendIPCEvent("goToRoute", `/main/site-info/${id}`);
+        },
       });
     } catch (error) {
-      const text = `Error: ${describeReason(error)}`;
+      const text = `Error: ${describeReason(error)}${outcome}`;
       errorHandler.tell({ title: "Uh-oh! Unable to clone site.", text, error });
       throw error;
     }
@@ -111,12 +100,12 @@ export class CloneSiteService {
     announceNewSite(this.#services, site);
   }
 
-  #createRecord(source: Site, id: string, name: string): Site {
+  #createRecord(sourceId: string, id: string, name: string): Site {
     const { siteData, userData } = this.#services;
     const defaults = readSettings(userData, "new-site-defaults");
     const niceName = formatSiteNicename(name);
     if (!niceName) throw new Error(`A site can't be named "${name}". It needs a letter from A to Z or a digit.`);
-    const copy = findSite(siteData, source.id);
+    const copy = findSite(siteData, sourceId);
     copy.id = id;
     copy.name = name;
     copy.domain = this.checkAndCreateSiteDomain(niceName, defaults);
@@ -128,55 +117,26 @@ export class CloneSiteService {
     }
     // Until it has its own ones, the copy's visitors would get to the source.
     for (const service of Object.values(copy.services)) delete service.ports;
+    HooksMain.applyFilters("updateCloneSiteMetadata", copy);
+    checkSiteFolder(copy.path, Object.values(siteData.getSites()));
     return copy;
   }
 
-  async #clone(source: Site, copy: Site): Promise<Site> {
-    const { analyticsV2, siteData, siteQueue, unfinishedSites } = this.#services;
-    const track = analyticsV2.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
+  async #fill(source: Site, copy: Site): Promise<void> {
+    const track = this.#services.analyticsV2.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
     track("start");
     try {
-      await unfinishedSites.whileUnfinished(copy, async (newPlaces) => {
-        siteData.addSite(copy.id, copy);
-        await this.#fill(source, copy, newPlaces);
-      });
-      // Its ports have come meanwhile.
-      const finished = findSite(siteData, copy.id);
-      siteQueue.runOutside(() => this.finishCloningSite(finished));
+      await this.#copyContent(source, copy);
       track("success");
-      return finished;
     } catch (error) {
       track("failure");
       throw error;
     }
   }
 
-  async #fill(source: Site, copy: Site, newPlaces: string[]): Promise<void> {
-    try {
-      await this.#copyContent(source, copy);
-    } catch (error) {
-      // The next start of the application removes it.
-      if (globalThis.quitFlags.willQuitApp) throw error;
-      await this.#removeCopy(copy, newPlaces);
-      this.#services.sendIPCEvent("goToRoute", `/main/site-info/${source.id}`);
-      const outcome = existsSync(copy.longPath)
-        ? `What was copied is still in ${copy.longPath}.`
-        : "What was copied has been deleted again.";
-      this.#services.errorHandler.tell({
-        title: "Uh-oh! Unable to clone site.",
-        text: `Error: ${describeReason(error)}\n\n${outcome}`,
-        error,
-      });
-      throw error;
-    }
-  }
-
   async #copyContent(source: Site, copy: Site): Promise<void> {
-    const { sendIPCEvent, siteProgress, sitesOrganization } = this.#services;
+    const { sendIPCEvent, siteProgress } = this.#services;
     const phases = new Phases(performance.now());
-    sitesOrganization.moveSitesToGroup([copy.id], defaultGroupId, true);
-    sendIPCEvent("selectSite", copy.id, true, true);
-    // Not by `siteProgress.during`: a new site has no earlier status to go back to.
     sendIPCEvent("updateSiteStatus", copy.id, "provisioning");
     siteProgress.show(copy.id, "Copying site files");
     const databases = new DatabaseCopy(this.#services, source, copy);
@@ -205,7 +165,6 @@ export class CloneSiteService {
 
   async #startWithContent(source: Site, copy: Site, databases: DatabaseCopy, phases: Phases): Promise<void> {
     const { router, siteProgress, siteProvisioner } = this.#services;
-    // When this fails, the copy's folder goes with `#removeCopy`.
     await siteProvisioner.startNewSite(copy, []);
     phases.done("services");
     const routed = router.restart();
@@ -227,20 +186,6 @@ export class CloneSiteService {
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);
     if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
-  }
-
-  async #removeCopy(copy: Site, newPlaces: string[]): Promise<void> {
-    const { deleteSite, siteData, siteProcessManager } = this.#services;
-    try {
-      await siteProcessManager.stop(copy, {});
-      // All of it is in the source too, and in the trash it would still fill the disk.
-      if (newPlaces.includes(copy.longPath)) await rm(copy.longPath, { recursive: true, force: true, maxRetries: 5 });
-      const site = siteData.getSite(copy.id);
-      // When its servers don't start, it is gone already.
-      if (site) await deleteSite.removeSite(site, newPlaces);
-    } catch (error) {
-      this.#logger.error("An unfinished copy of a site could not be removed.", { error });
-    }
   }
 }
 

@@ -1,4 +1,5 @@
 import { describeReason } from "../../../node/describeReason.ts";
+import { isFullDisk } from "../../../node/isFullDisk.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { DownloadError } from "../downloads/DownloadError.ts";
@@ -13,9 +14,6 @@ interface Failure {
   /** For the log. */
   info?: unknown;
 }
-
-/** As the system and the programs of sites say it. */
-const fullDisk = /ENOSPC|EDQUOT|No space left on device|\berror 28\b/;
 
 type ErrorRecord = IpcEvents["handleError"][0];
 
@@ -47,7 +45,7 @@ export class ErrorHandlerService {
     const eventId = captureException(error);
     this.#logger.error(title, { error, info, eventId });
     const reason = text ?? describeReason(error);
-    this.#desktopShell.dialogs.showErrorBox(title, fullDisk.test(reason) ? `The disk is full.\n\n${reason}` : reason);
+    this.#desktopShell.dialogs.showErrorBox(title, isFullDisk(reason) ? `The disk is full.\n\n${reason}` : reason);
   }
 
   /** Like `tell`, with the member names of windows and add-ons. `message` and further members only go to the log. */

@@ -5,6 +5,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
+import { ImportProvisionError } from "./importErrors.ts";
 import type { ImporterSettings, Importers, ImporterServices } from "./importers.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";
 
@@ -90,6 +91,15 @@ test.each([
     { toastTrigger: "import", toastType: "error", message: { message: `${message} See: `, link } },
   ]);
   expect(stages).toEqual([`v2_site_import start ${type}`, `v2_site_import failure ${type}`]);
+});
+
+test("of a full disk people read in plain words", async () => {
+  runImporter.mockImplementation(() => {
+    const originalError = new Error("ENOSPC: no space left on device, write");
+    throw new ImportProvisionError("Errors while provisioning", { originalError });
+  });
+  await service.run(settingsOf("generic-archive"));
+  expect(toasts).toMatchObject([{ message: { message: "The disk is full. See: " } }]);
 });
 
 test.each([{ type: "toString" }, {}, undefined])("what is no archive at all is refused: %j", async (importData) => {

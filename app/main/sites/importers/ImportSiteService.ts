@@ -3,6 +3,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import { describeReason } from "../../../node/describeReason.ts";
+import { isFullDisk } from "../../../node/isFullDisk.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { ImportInstallSiteError } from "./importErrors.ts";
 import { importGetManifest } from "./manifests/importGetManifest.ts";
@@ -43,7 +44,7 @@ export class ImportSiteService {
 
   constructor(services: Collaborators, knownImporters = importers) {
     this.#services = services;
-    this.#importers = knownImporters;
+    this.#importers = { ...knownImporters };
     this.#logger = services.orvelLogger.child({ thread: "main", class: "ImportSiteService" });
   }
 
@@ -55,6 +56,11 @@ export class ImportSiteService {
     this.#services.addIpcAsyncListener("importGetManifest", (archivePath, importData) =>
       importGetManifest(this.#services, archivePath, importData),
     );
+  }
+
+  /** For features, in their `listen()`. Until its importer is there, an import fails, and people are told. */
+  addImporter<Name extends keyof Importers>(name: Name, Importer: Importers[Name]): void {
+    this.#importers[name] = Importer;
   }
 
   /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
@@ -141,13 +147,14 @@ export class ImportSiteService {
   }
 }
 
-/** Most failures say what people can do. Only this one stands for any that a site's own content may cause. */
+/** Most failures say what people can do. An `ImportInstallSiteError` stands for any that a site's content may cause. */
 function describeFailure(error: unknown): string {
-  const message = describeReason(error);
-  if (!(error instanceof ImportInstallSiteError)) return message;
   let first: unknown = error;
   while (first instanceof Error && first.cause) first = first.cause;
-  return `${message}: ${describeReason(first).trim().split("\n")[0]}`;
+  const reason = describeReason(first);
+  if (isFullDisk(reason)) return "The disk is full.";
+  const message = describeReason(error);
+  return error instanceof ImportInstallSiteError ? `${message}: ${reason.trim().split("\n")[0]}` : message;
 }
 
 function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {

@@ -9,6 +9,9 @@ import type { ImporterServices } from "./importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
+import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
+import { ImportSiteService } from "./ImportSiteService.ts";
+import type { Services } from "../../start/Services.ts";
 
 let fixture: SiteFixture;
 let services: ImporterServices;
@@ -123,6 +126,31 @@ test.each([
   steps[step] = () => Promise.reject(new Error("Out of flour"));
   await expect((await createImporter()).run()).rejects.toThrow(reason);
   expect(listRemains()).toEqual([[], ["diary.txt"], null]);
+});
+
+test("a feature enters the importer for its backups, and who gives no password gets no site", async () => {
+  const service = new ImportSiteService(services as Services);
+  let hasPassword = true;
+  class BackupImporter extends ImporterOrvelSiteBackup {
+    protected override async restoreSnapshot(targetDir: string): Promise<void> {
+      fixture.write({ [join(targetDir, "app/public/index.php")]: "From the cloud" });
+      if (!hasPassword) throw new Error("Backup password entry cancelled");
+      fixture.write({ [join(targetDir, "app/sql/orvel-backup-addon-database-dump.sql")]: "CREATE TABLE a" });
+    }
+  }
+  service.addImporter("ImporterOrvelSiteBackup", BackupImporter);
+  const importData = { type: "orvel-backup", oldSite: { domain: "old.example" } };
+  const settings = { siteName: "Shop", siteDomain: "shop.local", sitePath: folder, zip: "", importData };
+
+  expect(await service.run(settings)).toMatchObject({ name: "Shop", path: folder });
+  expect(readFileSync(join(folder, "app/public/index.php"), "utf8")).toBe("From the cloud");
+  expect([queries.at(-2), readdirSync(join(folder, "app/sql"))]).toEqual(["CREATE TABLE a", []]);
+
+  hasPassword = false;
+  const other = { siteName: "Other", siteDomain: "other.local", sitePath: join(fixture.folder, "other") };
+  expect(await service.run({ ...settings, ...other })).toBeUndefined();
+  expect(existsSync(other.sitePath)).toBe(false);
+  expect(Object.values(fixture.services.siteData.getSites()).map(({ name }) => name)).toEqual(["Shop"]);
 });
 
 test("what was there before is in the trash after an import that the end of the application cuts short", async () => {

@@ -11,17 +11,15 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
-import { createShortId } from "../../../node/createShortId.ts";
 import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { runWorker } from "../../platform/workers/runWorker.ts";
 import { checkNewSite } from "../registry/checkNewSite.ts";
 import { findSite } from "../registry/findSite.ts";
-import { defaultGroupId } from "../registry/organization/siteGroups.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
 import { quoteName } from "../siteDatabase/quoteSql.ts";
-import { announceNewSite } from "../newSites/announceNewSite.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
+import { makeSite } from "../newSites/makeSite.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
@@ -35,9 +33,6 @@ export const userFacingExtractErrorMessage =
   "Errors while extracting archive. Please review the Orvel Log for more details.";
 export const userFacingProvisionErrorMessage =
   "Errors while provisioning site. Please review the Orvel Log for more details";
-
-/** Ends an import that the user has cancelled. It is no failure. */
-class ImportCancelled extends Error {}
 
 const workerPath = fileURLToPath(new URL("./archives/unpackArchiveWorker.ts", import.meta.url));
 
@@ -103,48 +98,44 @@ export abstract class Importer {
 
   /** Runs the steps that make a new site. After a failure, or when it was cancelled, nothing of the site is left. */
   protected async createSite(steps: () => Promise<void>): Promise<Site> {
-    const { analyticsV2, desktopShell, siteProgress, siteQueue, unfinishedSites } = this.services;
-    await unfinishedSites.removeLeftovers();
-    const id = createShortId();
-    const cancelChannel = getCancelChannel(id);
-    return await siteQueue.run(id, async () => {
-      this.site = this.#createRecord(id);
-      desktopShell.messages.on(cancelChannel, () => this.cancel());
-      const endOffer = siteProgress.offerCancel(id, createCancelButton(id));
-      try {
-        await unfinishedSites.whileUnfinished(this.site, async (newPlaces) => {
+    const { analyticsV2 } = this.services;
+    try {
+      const site = await makeSite(this.services, {
+        createRecord: (id) => (this.site = this.#createRecord(id)),
+        fill: async (_site, newPlaces) => {
           this.#newPlaces = newPlaces;
-          await this.#runOrRemove(steps);
-        });
-      } catch (error) {
-        if (!(error instanceof ImportCancelled)) throw error;
-        this.site.customOptions = { cancelled: true };
-        return this.site;
-      } finally {
-        desktopShell.messages.removeAllListeners(cancelChannel);
-        endOffer();
-      }
+          await this.#whileCancellable(steps);
+          await this.cleanup();
+          await this.trashOldContent();
+        },
+        isCopy: true,
+        onRemoved: async () => {
+          analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" });
+          await this.putBackOldContent();
+        },
+      });
       analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
-      const site = findSite(this.services.siteData, id);
-      siteQueue.runOutside(() => announceNewSite(this.services, site));
       return site;
-    });
+    } catch (error) {
+      // A step that was cut short fails in its own way.
+      if (!this.cancelled) throw error;
+      this.site.customOptions = { cancelled: true };
+      return this.site;
+    }
   }
 
-  async #runOrRemove(steps: () => Promise<void>): Promise<void> {
+  async #whileCancellable(steps: () => Promise<void>): Promise<void> {
+    const { desktopShell, siteProgress } = this.services;
+    const { id } = this.site;
+    const cancelChannel = getCancelChannel(id);
+    desktopShell.messages.on(cancelChannel, () => this.cancel());
+    const endOffer = siteProgress.offerCancel(id, createCancelButton(id));
     try {
-      this.addSite();
       await steps();
       this.checkCancelled();
-      await this.cleanup();
-      await this.trashOldContent();
-    } catch (error) {
-      // What the end of the application cuts short is removed by its next start.
-      if (globalThis.quitFlags.willQuitApp) throw error;
-      this.logger.warn("There is a problem with the import", { error, cancelled: this.cancelled });
-      await this.#removeSite();
-      // A step that was cut short fails in its own way.
-      throw this.cancelled ? new ImportCancelled() : error;
+    } finally {
+      desktopShell.messages.removeAllListeners(cancelChannel);
+      endOffer();
     }
   }
 
@@ -160,7 +151,7 @@ export abstract class Importer {
   }
 
   protected checkCancelled(): void {
-    if (this.cancelled) throw new ImportCancelled();
+    if (this.cancelled) throw new Error("The import was cancelled.");
   }
 
   #createRecord(id: string): Site {
@@ -189,18 +180,6 @@ export abstract class Importer {
         ...(webServer && { webServer }),
       }),
     });
-  }
-
-  /** From here on everyone sees the site. */
-  addSite(): Site {
-    const { sendIPCEvent, siteData, sitesOrganization } = this.services;
-    const { id } = this.site;
-    siteData.addSite(id, this.site);
-    sitesOrganization.moveSitesToGroup([id], defaultGroupId, true);
-    sendIPCEvent("updateSiteStatus", id, "adding");
-    sendIPCEvent("selectSite", id, true, true);
-    sendIPCEvent("goToRoute", `/main/site-info/${id}`);
-    return this.site;
   }
 
   /** Unpacks the archive beside what is in the site's folder. */
@@ -274,7 +253,8 @@ export abstract class Importer {
   #noteNewPlaces(newPlaces: string[]): void {
     // Nothing of a site that people have had before may ever go by itself.
     if (this.existingSite) return;
-    this.#newPlaces = newPlaces;
+    // The list is also that of `makeSite`.
+    this.#newPlaces.splice(0, Infinity, ...newPlaces);
     // After a crash nobody knows any more where the old content belongs, so the next start moves it to the trash.
     const { folder } = this.#oldContent;
     this.services.unfinishedSites.noteNewPlaces(this.site, folder ? [...newPlaces, folder] : newPlaces);
@@ -295,9 +275,7 @@ export abstract class Importer {
     const { router, siteData, siteProgress, siteProvisioner } = this.services;
     siteProgress.show(this.site.id, "Provisioning Site");
     try {
-      // A folder that the import has created goes with `#removeSite`.
-      const newPlaces = this.#newPlaces.includes(this.site.longPath) ? [] : this.#newPlaces;
-      await siteProvisioner.startNewSite(this.site, newPlaces, { mayReplaceTemplates: true });
+      await siteProvisioner.startNewSite(this.site, [], { mayReplaceTemplates: true });
       this.site = findSite(siteData, this.site.id);
       await router.restart();
     } catch (error) {
@@ -461,24 +439,6 @@ export abstract class Importer {
       this.logger.error(`Failed to delete contents in '${webRoot}':`, { error });
       throw error;
     }
-  }
-
-  async #removeSite(): Promise<void> {
-    const { analyticsV2, deleteSite, siteData, siteProcessManager } = this.services;
-    analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" });
-    try {
-      // When its servers don't start, it is gone already.
-      const site = siteData.getSite(this.site.id);
-      if (site) await siteProcessManager.stop(site, {});
-      // All of it is still in the archive, and in the trash it would fill the disk.
-      await this.cleanup();
-      const { longPath } = this.site;
-      if (this.#newPlaces.includes(longPath)) await rm(longPath, { recursive: true, force: true, maxRetries: 5 });
-      if (site) await deleteSite.removeSite(site, this.#newPlaces);
-    } catch (error) {
-      this.logger.error("An unfinished import could not be removed.", { error });
-    }
-    await this.putBackOldContent();
   }
 }
 

@@ -6,19 +6,25 @@ import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 
 const dumpName = "orvel-backup-addon-database-dump.sql";
 
-/** For a backup in the cloud, whose files get into the site's folder without an archive. */
-export class ImporterOrvelSiteBackup extends ImporterOrvelExport {
+/**
+ * For a backup in the cloud, whose files get into the site's folder without an archive. The feature that makes backups
+ * knows how to fetch them.
+ */
+export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
+  /**
+   * Puts the files of the backup that `importData.metadata` names into this folder. Fails with "Backup password entry
+   * cancelled" when the user gives no password.
+   */
+  protected abstract restoreSnapshot(targetDir: string): Promise<unknown>;
+
   override async extract(): Promise<void> {
-    const { backupService, siteData, siteProgress, userData } = this.services;
-    const { provider, accountId, resticRepoId, snapshotId } = this.importData.metadata ?? {};
+    const { siteData, siteProgress, userData } = this.services;
     const { id, longPath } = this.site;
-    if (!backupService) throw new Error("This version of Orvel can't restore backups yet.");
     siteProgress.show(id, "Restoring snapshot files");
     await mkdir(longPath, { recursive: true });
     await this.clearSiteFolder([]);
     try {
-      const request = { provider, accountId, resticRepoId, snapshotId, targetDir: longPath };
-      await backupService.restoreSnapshotFromRepo(request);
+      await this.restoreSnapshot(longPath);
     } catch (error) {
       if ((error as Error).message === "Backup password entry cancelled") this.cancel();
       throw error;
@@ -27,6 +33,7 @@ export class ImporterOrvelSiteBackup extends ImporterOrvelExport {
       throw new Error(`Uh oh! Trouble importing site. Missing database export at ${this.#dump}`);
     }
     const { backupHistory } = readSettings(userData, "new-site-defaults");
+    const resticRepoId = this.importData.metadata?.resticRepoId;
     if (backupHistory === "share" && typeof resticRepoId === "string") {
       siteData.updateSite(id, { remoteBackups: { resticRepoId } });
     }

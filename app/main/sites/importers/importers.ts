@@ -5,7 +5,6 @@ import type { SitesFloor } from "../SitesFloor.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
-import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
 import { ImporterVel } from "./ImporterVel.ts";
 
 /** What importers may use. */
@@ -36,18 +35,7 @@ export type ImporterServices = Pick<
   | "userData"
   | "vuzererorServices"
   | "wpCli"
-> & {
-  /** Comes with backups. */
-  backupService?: {
-    restoreSnapshotFromRepo(request: {
-      provider: unknown;
-      accountId: unknown;
-      resticRepoId: unknown;
-      snapshotId: unknown;
-      targetDir: string;
-    }): Promise<unknown>;
-  };
-};
+>;
 
 export interface ImporterSettings {
   /** A new site has no id yet. */
@@ -64,6 +52,7 @@ export interface Importer {
 
 /** For sites on the older hosting platform. */
 export interface PullImporter extends Importer {
+  /** Lets a new site run, as a part of what fills it in `makeSite`. */
   provision(): Promise<void>;
   /** Imports into an existing site. */
   runExisting(): Promise<void>;
@@ -94,11 +83,10 @@ export const importerNames: Record<string, keyof Importers> = {
   "generic-archive": "ImporterGeneric",
 };
 
-/** Those that exist so far. Imports that need another one fail, and the user is told. */
+/** Those of this floor. Features enter theirs with `importSite.addImporter`. */
 export const importers: Partial<Importers> = {
   ImporterOrvelExport,
   ImporterOrvelBlueprint,
-  ImporterOrvelSiteBackup,
   ImporterBackupBuddy,
   ImporterGeneric,
   ImporterVel,

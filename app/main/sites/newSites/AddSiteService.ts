@@ -6,35 +6,18 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
-import { createShortId } from "../../../node/createShortId.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
-import { defaultGroupId } from "../registry/organization/siteGroups.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
+import { makeSite, type SiteMakingServices } from "./makeSite.ts";
 
-type Collaborators = Pick<
-  SitesFloor,
-  | "analyticsV2"
-  | "browserManager"
-  | "desktopShell"
-  | "errorHandler"
-  | "httpGateway"
-  | "jobs"
-  | "orvelLogger"
-  | "router"
-  | "sendIPCEvent"
-  | "siteData"
-  | "siteProgress"
-  | "siteProvisioner"
-  | "siteQueue"
-  | "sitesOrganization"
-  | "unfinishedSites"
-> &
+type Collaborators = SiteMakingServices &
+  Pick<SitesFloor, "analyticsV2" | "errorHandler" | "httpGateway" | "jobs" | "router" | "siteProvisioner"> &
   Partial<Pick<SitesFloor, "graphql">>;
 
 /** Themes and plugins come along. */
@@ -89,31 +72,39 @@ export class AddSiteService {
   }
 
   async #addSite(request: AddSiteRequest): Promise<Site> {
-    const { httpGateway, router, siteProvisioner, siteQueue, unfinishedSites } = this.#services;
-    const { wpCredentials, siteLanguage, installWP = true } = request;
-    await unfinishedSites.removeLeftovers();
+    const { httpGateway, router, siteProvisioner } = this.#services;
+    const { goToSite, installWP = true, siteLanguage, wpCredentials } = request;
     const phases = new Phases(performance.now());
-    const siteId = createShortId();
-    return await siteQueue.run(siteId, async () => {
-      // From here on until the site is registered nothing may wait, so that no other one takes its domain or folder.
-      const { site, track } = this.#prepare(siteId, request);
-      const installer = installWP ? new WordPressInstaller(site, httpGateway, wpCredentials, siteLanguage) : undefined;
-      await unfinishedSites.whileUnfinished(site, async (newPlaces) => {
-        this.#register(site, request);
+    let track: ((status: string) => void) | undefined;
+    let wordPressError: unknown;
+    const site = await makeSite(this.#services, {
+      isShown: goToSite,
+      createRecord: (id) => {
+        const prepared = this.#prepare(id, request);
+        track = prepared.track;
+        return prepared.site;
+      },
+      fill: async (newSite, newPlaces) => {
+        const installer = installWP
+          ? new WordPressInstaller(newSite, httpGateway, wpCredentials, siteLanguage)
+          : undefined;
         // WordPress is unpacked while the services come up, and installed while the user is asked for a password.
-        await siteProvisioner.startNewSite(site, newPlaces, {
+        await siteProvisioner.startNewSite(newSite, newPlaces, {
           addContent: installer && (() => installer.addFiles(contentOptions)),
         });
         phases.done("services");
-        await Promise.all([router.restart(), installer && this.#installWordPress(installer)]);
+        [wordPressError] = await Promise.all([installer && this.#installWordPress(installer), router.restart()]);
         phases.done("WordPress");
-      });
-      await siteProvisioner.finalizeNewSite(site);
-      siteQueue.runOutside(() => this.finishAddingSite(site));
-      track?.("success");
-      this.#logger.info(`Added a site in ${phases.toString()}`, { siteId });
-      return site;
+        if (!wordPressError) await siteProvisioner.finalizeNewSite(newSite);
+      },
+      announce: (newSite) => {
+        if (!wordPressError) this.finishAddingSite(newSite);
+      },
     });
+    if (wordPressError) throw wordPressError;
+    track?.("success");
+    this.#logger.info(`Added a site in ${phases.toString()}`, { siteId: site.id });
+    return site;
   }
 
   #prepare(
@@ -133,30 +124,21 @@ export class AddSiteService {
     return { site, track };
   }
 
-  /** From here on everyone sees the new site. */
-  #register(site: Site, { goToSite }: AddSiteRequest): void {
-    const { sendIPCEvent, siteData, sitesOrganization } = this.#services;
-    siteData.addSite(site.id, site);
-    sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
-    // Not by `siteProgress.during`: a new site has no earlier status to go back to.
-    sendIPCEvent("updateSiteStatus", site.id, "adding");
-    if (goToSite) sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
-  }
-
-  async #installWordPress(installer: WordPressInstaller): Promise<void> {
+  /** Gives the reason if that fails. People know it by then, and the site stays without WordPress. */
+  async #installWordPress(installer: WordPressInstaller): Promise<unknown> {
     const { errorHandler, sendIPCEvent, siteProgress } = this.#services;
     const { id, name } = installer.site;
     siteProgress.show(id, "Installing WordPress");
     try {
       await installer.standardInstall(contentOptions);
+      return undefined;
     } catch (error) {
       if (globalThis.quitFlags.willQuitApp) throw error;
-      // The site stays, without WordPress.
       sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
       siteProgress.show(id, undefined);
       sendIPCEvent("goToRoute", routes.MAIN);
       errorHandler.tell({ title: `Error Installing WordPress for ${name}`, error });
-      throw error;
+      return error;
     }
   }
 }

@@ -3,7 +3,6 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
-import { listMissingPlaces } from "./listMissingPlaces.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -24,19 +23,14 @@ export class UnfinishedSites {
     this.#unfinished = new UnfinishedWork(services, "unfinished-sites");
   }
 
-  /**
-   * `make` registers the site, and when it is done the site is whole, or its failure has been dealt with. It is told
-   * what may go again then, and begins at once. To be called after `removeLeftovers`, which would take the site for one
-   * of an earlier run.
-   */
-  async whileUnfinished<Result>(site: Site, make: (newPlaces: string[]) => Promise<Result>): Promise<Result> {
-    const newPlaces = listMissingPlaces(site);
-    return await this.#unfinished.during(site.id, newPlaces, () => make(newPlaces));
-  }
-
-  /** While a site is unfinished: replaces the list of what may go again. */
+  /** To be called before anything of the site is there, and whenever others become new. */
   noteNewPlaces({ id }: Pick<Site, "id">, newPlaces: string[]): void {
     this.#unfinished.note(id, newPlaces);
+  }
+
+  /** To be called when the site is whole, or gone. */
+  forget({ id }: Pick<Site, "id">): void {
+    this.#unfinished.forget(id);
   }
 
   /** Removes the sites of an earlier run, and of their folders what had been added. Never fails. */

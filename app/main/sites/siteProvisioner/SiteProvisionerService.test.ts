@@ -7,13 +7,14 @@ import { DeleteSiteService } from "../removal/DeleteSiteService.ts";
 import { DownloadError } from "../../platform/downloads/DownloadError.ts";
 import type { Services } from "../../start/Services.ts";
 import { VuzererorService } from "../servicePackages/VuzererorService.ts";
-import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
+import { makeSite } from "../newSites/makeSite.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";
 import { ServerError } from "../siteProcesses/ServerError.ts";
 import { SiteFixture } from "./testing/SiteFixture.ts";
 
 let fixture: SiteFixture;
 let service: SiteProvisionerService;
+let services: Services;
 const maybeDownload = vi.fn<(site: Site) => Promise<never[]>>().mockResolvedValue([]);
 
 /** Every site has the first three. */
@@ -44,7 +45,8 @@ beforeEach(() => {
   }
   vuzererorServices.maybeDownload = maybeDownload;
   const deleteSite = { value: new DeleteSiteService(fixture.services) };
-  service = new SiteProvisionerService(Object.create(fixture.services, { deleteSite }) as Services);
+  services = Object.create(fixture.services, { deleteSite }) as Services;
+  service = new SiteProvisionerService(services);
 });
 afterEach(() => fixture.close());
 
@@ -204,9 +206,12 @@ test("a new site that does not start goes with all that it has added, and with n
     await new Promise((resolve) => setTimeout(resolve, 50));
     fixture.write({ [join(site.paths.webRoot, "index.php")]: "" });
   };
-  await expect(service.startNewSite(site, listMissingPlaces(site), { addContent })).rejects.toThrow(
-    "Nginx does not run.",
-  );
+  const make = (record: Site) =>
+    makeSite(services, {
+      createRecord: () => record,
+      fill: (_site, newPlaces) => service.startNewSite(record, newPlaces, { addContent }),
+    });
+  await expect(make(site)).rejects.toThrow("Nginx does not run.");
   expect(readdirSync(site.longPath, { recursive: true })).toEqual(before);
   // Its log has just gone too.
   const told = "Uh-oh! Unable to provision site. Error: Nginx does not run.\n\nNo such directive.";
@@ -214,9 +219,7 @@ test("a new site that does not start goes with all that it has added, and with n
 
   const other = fixture.addSite("other", { services: { nginx } });
   rmSync(other.longPath, { recursive: true });
-  await expect(service.startNewSite(other, listMissingPlaces(other), { addContent })).rejects.toThrow(
-    "Nginx does not run.",
-  );
+  await expect(make(other)).rejects.toThrow("Nginx does not run.");
   expect(existsSync(other.longPath)).toBe(false);
   expect(fixture.services.siteData.getSites()).toEqual({});
 });

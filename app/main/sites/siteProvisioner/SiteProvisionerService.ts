@@ -98,16 +98,28 @@ export class SiteProvisionerService {
     await this.#unfinishedSwaps.undoLeftovers();
   }
 
-  /** Makes a site run that has just been registered, and its domain lead to it. Fails as `startNewSite` does. */
+  /**
+   * Makes a site run that has just been registered, and its domain lead to it. When this fails, the site is deleted again,
+   * and of its folder the places that are new.
+   */
   async provision(site: Site): Promise<void> {
-    await this.startNewSite(site, listMissingPlaces(site));
-    await this.#services.router.restart();
+    const { router, siteQueue } = this.#services;
+    const newPlaces = listMissingPlaces(site);
+    await siteQueue.run(site.id, async () => {
+      try {
+        await this.startNewSite(site, newPlaces);
+      } catch (error) {
+        await this.onProvisionError(site, error, newPlaces);
+        throw error;
+      }
+    });
+    await router.restart();
   }
 
   /**
-   * Gives a new site its services and starts them. Meanwhile `addContent` may fill its folder. When this fails, the site
-   * is deleted again, and of its folder the places that are new. An imported site may have templates with which our
-   * servers don't start: `mayReplaceTemplates` gives it those of the servers' packages then.
+   * Gives a new site its services and starts them. Meanwhile `addContent` may fill its folder. An imported site may have
+   * templates with which our servers don't start: `mayReplaceTemplates` gives it those of the servers' packages then.
+   * When this fails, people are told, and whoever makes the site removes it: `newPlaces` are what goes to the trash.
    */
   async startNewSite(
     site: Site,
@@ -122,7 +134,7 @@ export class SiteProvisionerService {
         await this.#startServices(site, mayReplaceTemplates);
       } catch (error) {
         await content;
-        await this.onProvisionError(site, error, newPlaces);
+        this.#tellProvisionError(error, newPlaces);
         throw error;
       }
     });
@@ -166,16 +178,20 @@ export class SiteProvisionerService {
 
   /** `newPlaces` are those in the site's folder that go to the trash. */
   async onProvisionError(site: Site, error: unknown, newPlaces: string[]): Promise<void> {
-    const { deleteSite, errorHandler } = this.#services;
-    // The log goes too, so its place would be wrong.
-    const reason = error instanceof ServerError ? error.messageWithoutLog : describeReason(error);
-    const outcome = newPlaces.length > 0 ? "\n\nWhat was made of the new site goes to the trash, its logs too." : "";
-    errorHandler.tell({ title: "Uh-oh! Unable to provision site.", text: `Error: ${reason}${outcome}`, error });
+    this.#tellProvisionError(error, newPlaces);
     try {
-      await deleteSite.removeSite(site, newPlaces);
+      await this.#services.deleteSite.removeSite(site, newPlaces);
     } catch (removalError) {
       this.#logger.error("A new site that does not work could not be deleted.", { error: removalError });
     }
+  }
+
+  #tellProvisionError(error: unknown, newPlaces: string[]): void {
+    // The log goes too, so its place would be wrong.
+    const reason = error instanceof ServerError ? error.messageWithoutLog : describeReason(error);
+    const outcome = newPlaces.length > 0 ? "\n\nWhat was made of the new site goes to the trash, its logs too." : "";
+    const text = `Error: ${reason}${outcome}`;
+    this.#services.errorHandler.tell({ title: "Uh-oh! Unable to provision site.", text, error });
   }
 
   /**

@@ -1,0 +1,81 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Site } from "../../../shared/models/Site.ts";
+import type { Services } from "../../start/Services.ts";
+import { DeleteSiteService } from "../removal/DeleteSiteService.ts";
+import { SiteProvisionerService } from "../siteProvisioner/SiteProvisionerService.ts";
+import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
+import { makeSite, type NewSite } from "./makeSite.ts";
+import { UnfinishedSites } from "./UnfinishedSites.ts";
+
+let fixture: SiteFixture;
+let services: Services;
+let folder: string;
+
+beforeEach(() => {
+  fixture = new SiteFixture();
+  folder = join(fixture.folder, "sites", "shop");
+  services = Object.create(fixture.services, {
+    deleteSite: { value: new DeleteSiteService(fixture.services) },
+  }) as Services;
+  Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
+});
+afterEach(() => fixture.close());
+
+const make = (more: Partial<NewSite> = {}) =>
+  makeSite(services, {
+    createRecord: (id) => new Site({ id, name: "Shop", domain: "shop.local", path: folder, services: {} }),
+    fill: async () => fixture.write({ [join(folder, "index.php")]: "" }),
+    ...more,
+  });
+
+/** All that anybody could find of the site. */
+const listRemains = () => [
+  Object.keys(services.siteData.getSites()),
+  existsSync(folder),
+  services.userData.get("unfinished-sites", {}),
+];
+
+const nothing = [[], false, {}];
+
+/** As the next start of the application does. */
+async function startAgain(): Promise<void> {
+  globalThis.quitFlags.willQuitApp = false;
+  await new UnfinishedSites(services).removeLeftovers();
+}
+
+test.each([
+  ["put into its group", () => vi.spyOn(services.sitesOrganization, "moveSitesToGroup")],
+  ["declared whole", () => vi.spyOn(services.unfinishedSites, "forget")],
+])("a site that can't be %s, since the disk is full, leaves nothing", async (_step, spy) => {
+  spy().mockImplementationOnce(() => {
+    throw new Error("ENOSPC");
+  });
+  await expect(make()).rejects.toThrow("ENOSPC");
+  expect(listRemains()).toEqual(nothing);
+});
+
+test("a site whose servers are coming up when the application quits goes at the next start, with its files", async () => {
+  const siteProvisioner = new SiteProvisionerService(services);
+  services.vuzererorServices.maybeDownload = async () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  const fill = async (site: Site) => {
+    fixture.write({ [join(folder, "index.php")]: "" });
+    await siteProvisioner.startNewSite(site, []);
+  };
+  await expect(make({ fill, isCopy: true })).rejects.toThrow("quitting");
+  await startAgain();
+  expect(listRemains()).toEqual(nothing);
+});
+
+test("a site that can't be removed again is not shown as being made, and goes at the next start", async () => {
+  const fill = () => Promise.reject(new Error("Out of flour."));
+  vi.spyOn(services.deleteSite, "removeSite").mockRejectedValueOnce(new Error("It is in use."));
+  await expect(make({ fill })).rejects.toThrow("Out of flour.");
+  expect(fixture.news.map((news) => news.split(" ")[1])).toEqual(["adding", "halted"]);
+  await startAgain();
+  expect(listRemains()).toEqual(nothing);
+});

@@ -1,0 +1,115 @@
+import { rm } from "node:fs/promises";
+import type { Site } from "../../../shared/models/Site.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import { findSite } from "../registry/findSite.ts";
+import { defaultGroupId } from "../registry/organization/siteGroups.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
+import { announceNewSite } from "./announceNewSite.ts";
+import { listMissingPlaces } from "./listMissingPlaces.ts";
+
+/** What a service needs to make sites. */
+export type SiteMakingServices = Pick<
+  SitesFloor,
+  | "browserManager"
+  | "deleteSite"
+  | "desktopShell"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProcessManager"
+  | "siteProgress"
+  | "siteQueue"
+  | "sitesOrganization"
+  | "unfinishedSites"
+>;
+
+export interface NewSite {
+  /**
+   * Checks that there can be such a site, and gives its record. It may not wait for anything, so that no other site takes
+   * the domain or the folder before this one has them.
+   */
+  createRecord: (id: string) => Site;
+  /**
+   * Makes the site whole and lets it run. `newPlaces` are the files and folders that go again if this fails. When others
+   * turn out to be new, it puts them into this list, and notes them by `unfinishedSites.noteNewPlaces`.
+   */
+  fill: (site: Site, newPlaces: string[]) => Promise<unknown>;
+  /** All of its files are also elsewhere. After a failure they are deleted, since the trash would still fill the disk. */
+  isCopy?: boolean;
+  /** Whether the main window opens the site's page at once. */
+  isShown?: boolean;
+  /** Tells everyone that the site is there, in place of the usual news. */
+  announce?: (site: Site) => void;
+  /** Called after a failure, when nothing of the site is left. */
+  onRemoved?: () => Promise<void> | void;
+}
+
+/**
+ * Makes a site that is whole and runs, or fails and leaves nothing of it. The next start of the application removes what
+ * its end cuts short.
+ */
+export async function makeSite(services: SiteMakingServices, newSite: NewSite): Promise<Site> {
+  const { siteData, siteQueue, unfinishedSites } = services;
+  const { createRecord, fill, announce = (site) => announceNewSite(services, site) } = newSite;
+  // Sites of an earlier run still have their domains and folders. Later, this would take the new site for one of them.
+  await unfinishedSites.removeLeftovers();
+  const id = createShortId();
+  return await siteQueue.run(id, async () => {
+    const site = createRecord(id);
+    const newPlaces = listMissingPlaces(site);
+    unfinishedSites.noteNewPlaces(site, newPlaces);
+    let finished: Site;
+    try {
+      register(services, site, newSite);
+      await fill(site, newPlaces);
+      // Its ports have come meanwhile.
+      finished = findSite(siteData, id);
+      unfinishedSites.forget(site);
+    } catch (error) {
+      if (!globalThis.quitFlags.willQuitApp) await remove(services, site, newPlaces, newSite);
+      throw error;
+    }
+    siteQueue.runOutside(() => announce(finished));
+    return finished;
+  });
+}
+
+/** From here on everyone sees the site. */
+function register(
+  { sendIPCEvent, siteData, sitesOrganization }: SiteMakingServices,
+  site: Site,
+  { isShown = true }: NewSite,
+): void {
+  const { id } = site;
+  siteData.addSite(id, site);
+  sitesOrganization.moveSitesToGroup([id], defaultGroupId, true);
+  // Not by `siteProgress.during`: a new site has no earlier status to go back to.
+  sendIPCEvent("updateSiteStatus", id, "adding");
+  if (!isShown) return;
+  sendIPCEvent("selectSite", id, false, true);
+  sendIPCEvent("goToRoute", `/main/site-info/${id}`);
+}
+
+/** Never fails. What could not be removed now is still noted, and goes at the next start. */
+async function remove(
+  services: SiteMakingServices,
+  site: Site,
+  newPlaces: string[],
+  { isCopy, onRemoved }: NewSite,
+): Promise<void> {
+  const { deleteSite, orvelLogger, sendIPCEvent, siteProcessManager, siteProgress, unfinishedSites } = services;
+  try {
+    if (isCopy) {
+      await siteProcessManager.stop(site, {});
+      // What resists goes to the trash after all.
+      for (const place of newPlaces) await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+    }
+    await deleteSite.removeSite(site, newPlaces);
+    await onRemoved?.();
+    unfinishedSites.forget(site);
+  } catch (error) {
+    orvelLogger.error("A new site that could not be finished could not be removed either.", { error });
+    siteProgress.show(site.id, undefined);
+    sendIPCEvent("updateSiteStatus", site.id, "halted");
+  }
+}
