@@ -25,6 +25,7 @@ export type ImporterServices = Pick<
   | "router"
   | "runSiteSQLCmd"
   | "sendIPCEvent"
+  | "siteChanges"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
