@@ -13,7 +13,7 @@ import {
   symlinkSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { SiteChanges } from "./SiteChanges.ts";
@@ -25,6 +25,8 @@ let webRoot: string;
 let rows: string;
 
 beforeEach(() => {
+  // Each change waits for the disk, and other tests keep that busy.
+  if (existsSync("/dev/shm")) vi.stubEnv("TMPDIR", "/dev/shm");
   fixture = new SiteFixture();
   changes = new SiteChanges(fixture.services);
   site = fixture.addSite("shop", {
@@ -47,7 +49,10 @@ beforeEach(() => {
   symlinkSync("/nowhere", join(site.longPath, "lost"));
   fixture.running.add("shop");
 });
-afterEach(() => fixture.close());
+afterEach(() => {
+  fixture.close();
+  vi.unstubAllEnvs();
+});
 
 /** Every file, folder and link with its rights and content. */
 function describeFolder(folder: string): string[] {
@@ -98,36 +103,29 @@ const change = (way: Way, end: () => unknown) =>
 test.each(["replaces", "edits"] as const)("a change that fails leaves the site as it was: %s", async (way) => {
   const before = describeAll();
   const fail = () => Promise.reject(new Error("Out of flour"));
-  await expect(change(way, fail)).rejects.toThrow("Out of flour");
+  // Part of the outer one, which already has the old content.
+  const changeMore = () => changes.run(site, { title: "", replaces: [webRoot], oldFiles: "delete" }, fail);
+  await expect(change(way, changeMore)).rejects.toThrow("Out of flour");
   expect(describeAll()).toEqual(before);
   expect([fixture.running.has("shop"), fixture.errors, fixture.trashed]).toEqual([true, [], []]);
 });
 
 test.each(["replaces", "edits"] as const)(
-  "after a change that succeeds, the old files are in the trash and nothing else is left: %s",
+  "after a change that succeeds, only the trash has the old files: %s",
   async (way) => {
     const old = describeFolder(webRoot);
     let trashed: string[] = [];
     fixture.trashItem = (path) => {
-      const [publicFolder] = readdirSync(path, { recursive: true, encoding: "utf8" }).filter((name) =>
-        name.endsWith("public"),
-      );
-      trashed = describeFolder(join(path, publicFolder!));
+      const place = readdirSync(path, { recursive: true, encoding: "utf8" }).find((name) => name.endsWith("public"));
+      trashed = describeFolder(join(path, place!));
       rmSync(path, { recursive: true });
     };
-    await change(way, () => {});
+    let made: string[] = [];
+    await change(way, () => (made = describeFolder(site.longPath)));
     expect(trashed).toEqual(old);
-    expect(readdirSync(dirname(dirname(rows)))).toEqual(["data"]);
-    expect(readFileSync(rows, "utf8")).toBe("new");
-    const expected = way === "edits" ? ["app", "lost", "notes.txt"] : ["app", "new"];
-    expect(readdirSync(site.longPath)).toEqual(expected);
-    expect(readdirSync(webRoot).toSorted()).toEqual([
-      ".htaccess",
-      ...(way === "edits" ? ["index.php"] : []),
-      "new.php",
-    ]);
-    expect(fixture.services.userData.get("unfinished-changes")).toBeUndefined();
-    expect(fixture.errors).toEqual([]);
+    expect(describeFolder(site.longPath)).toEqual(made.filter((line) => !line.includes("set aside")));
+    expect([readFileSync(rows, "utf8"), ...readdirSync(dirname(dirname(rows)))]).toEqual(["new", "data"]);
+    expect([fixture.services.userData.get("unfinished-changes"), fixture.errors]).toEqual([undefined, []]);
   },
 );
 
@@ -142,20 +140,21 @@ function keepForNextStart(): () => void {
 }
 
 test.each([
-  ["while the databases are copied", "replaces"],
+  ["before the change begins", "replaces"],
   ["in the middle of the change", "replaces"],
   ["in the middle of the change", "edits"],
 ])("when the application is killed %s, its next start puts all back: %s", async (moment, way) => {
   const before = describeAll();
   let endRun = () => {};
   const kill = () => void (endRun = keepForNextStart());
-  if (moment.startsWith("while")) fixture.startSite = kill;
-  await change(way as Way, moment.startsWith("while") ? () => {} : kill);
+  // The servers start again when the databases have been copied.
+  if (moment.startsWith("before")) fixture.startSite = kill;
+  await change(way as Way, moment.startsWith("before") ? () => {} : kill);
   endRun();
   fixture.errors.length = 0;
   await new SiteChanges(fixture.services).undoLeftovers();
   expect(describeAll()).toEqual(before);
-  expect(fixture.errors).toEqual([expect.stringContaining('"shop" was being changed. It is now as it was before.')]);
+  expect(fixture.errors).toEqual([expect.stringContaining('"shop" was cut short. The site is now as it was before.')]);
 });
 
 test("when the application is killed while the old files go, its next start ends that", async () => {
@@ -185,13 +184,10 @@ test("what can't be put back is kept until a later start can, and people are tol
   const run = () =>
     changes.run(site, { title: "Uh-oh!", replaces: [webRoot], database: true, oldFiles: "delete" }, async () => fail());
   await expect(run()).rejects.toThrow("Out of flour");
-  const kept = join(
-    site.longPath,
-    readdirSync(site.longPath).find((name) => name.includes("set aside"))!,
-  );
+  const kept = readdirSync(site.longPath).find((name) => name.includes("set aside"))!;
   expect(fixture.errors).toEqual([expect.stringMatching(/^Uh-oh! The site "shop" could not be put back .*ENOTDIR/)]);
-  expect(fixture.errors[0]).toContain(kept);
-  await expect(run()).rejects.toThrow("has not got back yet");
+  expect(fixture.errors[0]).toContain(join(site.longPath, kept));
+  await expect(run()).rejects.toThrow("still has to get back");
   await new SiteChanges(fixture.services).undoLeftovers();
   expect(fixture.errors).toHaveLength(2);
 
@@ -225,6 +221,8 @@ test.skipIf(spawnSync("rsync", ["--version"]).error)("a folder that rsync change
   });
   const before = describeAll();
   const pull = changes.run(site, { title: "Uh-oh!", edits: webRoot, oldFiles: "delete" }, async () => {
+    // Kept without taking any room.
+    expect(lstatSync(join(webRoot, "uploads", "cake.jpg")).nlink).toBe(2);
     const args = ["--recursive", "--delete", "--compress", "--links", "--times", `${remote}/`, `${webRoot}/`];
     expect(spawnSync("rsync", args).status).toBe(0);
     expect(readdirSync(webRoot)).toEqual(["added", "index.php", "uploads"]);

@@ -1,8 +1,10 @@
 import { existsSync } from "node:fs";
-import { realpath, rm } from "node:fs/promises";
+import { mkdir, realpath, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
+import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
@@ -59,6 +61,7 @@ interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
  */
 export class SiteChanges {
   readonly #services: Collaborators;
+  readonly #logger: Logger;
   /** PHP reads this record too. */
   readonly #unfinished: UnfinishedWork<Note>;
   readonly #moves: UnfinishedWork<true>;
@@ -68,6 +71,7 @@ export class SiteChanges {
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "SiteChanges" });
     this.#unfinished = new UnfinishedWork(services, "unfinished-changes");
     this.#moves = new UnfinishedWork(services, "unfinished-moves");
     this.#newContent = new NewContent(services);
@@ -83,7 +87,7 @@ export class SiteChanges {
 
   /**
    * Runs the task in the site's turn. If it fails, the site is put back before the failure reaches the caller, who tells
-   * people. A change within another one is part of that.
+   * people. By then nothing that the task has started may go on. A change within another one is part of that.
    */
   async run<Result>({ id }: Pick<Site, "id">, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
     const { siteData, siteProcessManager, siteProgress, siteQueue } = this.#services;
@@ -91,7 +95,7 @@ export class SiteChanges {
       if (this.#ongoing.has(id)) return await task();
       this.#ongoing.add(id);
       const status = siteProcessManager.getSiteStatus({ id });
-      const work = () => this.#run(findSite(siteData, id), change, task);
+      const work = () => this.#change(findSite(siteData, id), change, task);
       return await siteProgress
         .during(id, status, "Keeping the old content", work)
         .finally(() => this.#ongoing.delete(id));
@@ -108,15 +112,23 @@ export class SiteChanges {
     ]);
   }
 
-  async #run<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
+  async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
     const { siteProcessManager } = this.#services;
     requireSiteFolder(site);
     if (this.#unfinished.get(site.id)?.isDone === false) {
       throw new Error(
-        `The site "${site.name}" has not got back yet what it had before an earlier change. Orvel tries that again when it starts next.`,
+        `The site "${site.name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
       );
     }
-    const note = await this.#describe(site, change);
+    const note: Note = {
+      title: change.title,
+      oldFiles: change.oldFiles,
+      isDone: false,
+      files: await findFiles(site, change),
+      hasDatabases: change.database ?? false,
+      members: readMembers(site),
+      isMoving: this.#moves.get(site.id) ?? false,
+    };
     const mustRun = siteProcessManager.hasRunningProcess(site);
     this.#unfinished.note(site.id, note);
     let result: Result;
@@ -127,6 +139,8 @@ export class SiteChanges {
       result = await task();
       await flush(site);
       this.#unfinished.note(site.id, { ...note, isDone: true });
+      // Otherwise, after a power failure, what is half deleted by then would take the place of the new content.
+      await flush(site);
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
       if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
@@ -134,20 +148,6 @@ export class SiteChanges {
     }
     await this.#finish(site, note);
     return result;
-  }
-
-  async #describe(site: Site, { title, replaces = [], edits, database = false, oldFiles }: SiteChange): Promise<Note> {
-    // People may have moved the folder elsewhere, and left a link to it.
-    const folder = edits && (await realpath(edits));
-    return {
-      title,
-      oldFiles,
-      isDone: false,
-      files: folder ? findOldFiles(dirname(folder), [folder]) : findOldFiles(site.longPath, replaces),
-      hasDatabases: database,
-      members: readMembers(site),
-      isMoving: this.#moves.get(site.id) ?? false,
-    };
   }
 
   /** As files: a dump would change some values, and to read it again takes many times as long. */
@@ -167,7 +167,7 @@ export class SiteChanges {
     siteProgress.show(site.id, "Putting back the old content");
     try {
       await siteProcessManager.stop(site, { updateStatus: true });
-      await this.#putBack(site, { ...note, oldFiles: "delete" });
+      await this.#putBack(site, note, "delete");
     } catch (error) {
       this.#tellFailure(site, note, error);
       return;
@@ -186,23 +186,23 @@ export class SiteChanges {
     try {
       requireSiteFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
-      await this.#putBack(site, { ...note, oldFiles: "trash" });
+      await this.#putBack(site, note, "trash");
       errorHandler.tell({
         title: note.title,
-        error: new Error(`Orvel ended while the site "${site.name}" was being changed. It is now as it was before.`),
+        error: new Error(`A change of the site "${site.name}" was cut short. The site is now as it was before.`),
       });
     } catch (error) {
       this.#tellFailure(site, note, error);
     }
   }
 
-  /** Of a site that is stopped. `oldFiles` tells what becomes of the new ones. May be called again when it was cut short. */
-  async #putBack(site: Site, note: Note): Promise<void> {
+  /** Of a site that is stopped. May be called again when it was cut short. */
+  async #putBack(site: Site, note: Note, newFiles: SiteChange["oldFiles"]): Promise<void> {
     const { siteData } = this.#services;
     await putBackOldFiles(note.files);
     if (note.hasDatabases) await findOldDatabases(site).putBack();
     // First, since on a full disk nothing else could be written.
-    await this.#removeKept(site, note);
+    await this.#removeRest(site, note, newFiles);
     if (!isDeepStrictEqual(readMembers(findSite(siteData, site.id)), note.members)) {
       siteData.updateSite(site.id, note.members);
     }
@@ -213,16 +213,20 @@ export class SiteChanges {
     this.#unfinished.forget(site.id);
   }
 
-  /** After a success: from here on the site answers, and what it had can go. */
+  /** After a success. Never fails, because the site is whole by then. */
   async #finish(site: Site, note: Note): Promise<void> {
-    await this.#removeKept(site, note);
-    this.#unfinished.forget(site.id);
+    await this.#removeRest(site, note, note.oldFiles);
+    try {
+      this.#unfinished.forget(site.id);
+    } catch (error) {
+      this.#logger.warn("The next start will look for old content that is gone.", { error });
+    }
   }
 
-  /** Never fails, because the site is whole by then. */
-  async #removeKept(site: Site, { files, hasDatabases, oldFiles }: Note): Promise<void> {
-    const { errorHandler, desktopShell } = this.#services;
-    const tellLeft = (path: string) => (error: unknown) =>
+  /** Removes what has made room for the other: the old content or the new one. Never fails. */
+  async #removeRest(site: Site, { files, hasDatabases }: Note, way: SiteChange["oldFiles"]): Promise<void> {
+    const { desktopShell, errorHandler } = this.#services;
+    const tellLeft = (path: string, error: unknown) =>
       errorHandler.tell({
         title: "Uh-oh! Unable to remove files.",
         text: `Files that the site "${site.name}" no longer needs are still in ${path}.\n\n${describeReason(error)}`,
@@ -230,13 +234,14 @@ export class SiteChanges {
       });
     const { folder } = files;
     if (existsSync(folder)) {
-      const isTrash = oldFiles === "trash";
-      await (isTrash ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 })).catch(
-        tellLeft(folder),
-      );
+      const removal =
+        way === "trash" ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 });
+      await removal.catch((error: unknown) => tellLeft(folder, error));
     }
-    const databases = findOldDatabases(site);
-    if (hasDatabases) await databases.remove().catch(tellLeft(databases.copy));
+    if (hasDatabases) {
+      const databases = findOldDatabases(site);
+      await databases.remove().catch((error: unknown) => tellLeft(databases.copy, error));
+    }
   }
 
   #tellFailure(site: Site, { title, files, hasDatabases }: Note, error: unknown): void {
@@ -246,6 +251,15 @@ export class SiteChanges {
     const text = [outcome, way, places.filter((path) => existsSync(path)).join("\n")].join("\n\n");
     this.#services.errorHandler.tell({ title, text, error });
   }
+}
+
+/** Finds out which files have to come back if the change fails. */
+async function findFiles(site: Site, { replaces = [], edits }: SiteChange): Promise<OldFiles> {
+  if (edits === undefined) return findOldFiles(getSafePath(site.longPath), replaces.map(getSafePath));
+  await mkdir(edits, { recursive: true });
+  // People may have moved it elsewhere and left a link.
+  const folder = await realpath(edits);
+  return findOldFiles(dirname(folder), [folder]);
 }
 
 /** Another name than that of an exchange of servers, so that neither takes the copy of the other. */
