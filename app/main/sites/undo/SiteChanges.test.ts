@@ -91,7 +91,7 @@ type Way = keyof typeof ways;
 const change = (way: Way, end: () => unknown) =>
   changes.run(site, { title: "Uh-oh!", database: true, oldFiles: "trash", ...ways[way]() }, async () => {
     const { siteData, userData } = fixture.services;
-    expect(existsSync(join(webRoot, "index.php"))).toBe(way === "edits");
+    if (way === "replaces") expect(readdirSync(site.longPath)).toEqual([expect.stringContaining("set aside")]);
     rmSync(join(webRoot, "uploads"), { recursive: true, force: true });
     fixture.write({ [join(webRoot, ".htaccess")]: "new", [join(webRoot, "new.php")]: "new", [rows]: "new" });
     if (way === "replaces") fixture.write({ [join(site.longPath, "new", "deep", "file")]: "new" });
