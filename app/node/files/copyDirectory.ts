@@ -9,7 +9,7 @@ import { waitForAll } from "../waitForAll.ts";
 interface Options {
   /** What this returns false for is left out. */
   isWanted?: (path: string) => boolean;
-  /** Of these files the copy gets a second name instead, which takes no room. Whoever writes into one changes both. */
+  /** The copy gets hard links to these files, which take no room. Whoever writes into one changes both. */
   isShared?: (path: string) => boolean;
   /** Returns the target that a link has in the copy. */
   moveLink?: (target: string, path: string) => string;
@@ -80,7 +80,7 @@ async function openFolder({ source, target }: Item, folders: Folder[]): Promise<
 async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLink }: Options): Promise<void> {
   if (kind.isFile()) {
     const copy = () => copyFile(source, target, constants.COPYFILE_FICLONE);
-    // Some external and network drives know no second names.
+    // Some external and network drives know no hard links.
     await (isShared?.(source) ? link(source, target).catch(copy) : copy());
   } else if (kind.isSymbolicLink()) {
     await rm(target, { force: true });

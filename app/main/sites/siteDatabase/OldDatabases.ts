@@ -8,7 +8,7 @@ import { putInPlace, removeUnfinished } from "../../../node/files/putInPlace.ts"
 import { findDataFolder } from "./findDataFolder.ts";
 
 /**
- * A copy of a site's databases for the time in which others take their place, or another server takes them over: it may
+ * A copy of a site's databases for the time in which they get other content, or another server takes them over: it may
  * change them so that the old one can't read them any more. To be made and put back while no server runs.
  */
 export class OldDatabases {

@@ -36,11 +36,14 @@ export interface SiteChange {
   title: string;
   /** Files and folders in the site's own that the task replaces or adds. They are away when it begins. */
   replaces?: string[];
-  /** In place of `replaces`: a folder that stays, in which the task adds, removes and exchanges files. */
+  /**
+   * In place of `replaces`: a folder that stays, in which the task adds, removes and exchanges files, as rsync does. It must
+   * not write into old ones, apart from `.htaccess` and `wp-config.php`.
+   */
   edits?: string;
   /** Whether the task changes the databases. A site that runs is stopped for a moment before the task begins. */
   database?: boolean;
-  /** What becomes of the old files after a success. */
+  /** What becomes of the old files after a success. Old databases are deleted. */
   oldFiles: "trash" | "delete";
 }
 
@@ -102,7 +105,7 @@ export class SiteChanges {
     });
   }
 
-  /** Puts back what the end of an earlier run has cut short. The sites can't start before that. Never fails. */
+  /** Puts back what the end of an earlier run has cut short, and tells people. The sites can't start before that. */
   async undoLeftovers(): Promise<void> {
     const { siteQueue } = this.#services;
     const notes = Object.entries(this.#unfinished.list());
@@ -139,8 +142,6 @@ export class SiteChanges {
       result = await task();
       await flush(site);
       this.#unfinished.note(site.id, { ...note, isDone: true });
-      // Otherwise, after a power failure, what is half deleted by then would take the place of the new content.
-      await flush(site);
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
       if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
@@ -213,17 +214,19 @@ export class SiteChanges {
     this.#unfinished.forget(site.id);
   }
 
-  /** After a success. Never fails, because the site is whole by then. */
+  /** After a success: the old content goes. What fails here is for the next start to do. */
   async #finish(site: Site, note: Note): Promise<void> {
-    await this.#removeRest(site, note, note.oldFiles);
     try {
+      // After a power failure, a start that does not know of the success would put back what is half deleted by then.
+      await flush(site);
+      await this.#removeRest(site, note, note.oldFiles);
       this.#unfinished.forget(site.id);
     } catch (error) {
-      this.#logger.warn("The next start will look for old content that is gone.", { error });
+      this.#logger.warn("The old content of a site has not gone yet.", { error });
     }
   }
 
-  /** Removes what has made room for the other: the old content or the new one. Never fails. */
+  /** Removes the content that had to make room: the old one, or after a failure the new one. Never fails. */
   async #removeRest(site: Site, { files, hasDatabases }: Note, way: SiteChange["oldFiles"]): Promise<void> {
     const { desktopShell, errorHandler } = this.#services;
     const tellLeft = (path: string, error: unknown) =>
@@ -246,9 +249,12 @@ export class SiteChanges {
 
   #tellFailure(site: Site, { title, files, hasDatabases }: Note, error: unknown): void {
     const places = [files.folder, ...(hasDatabases ? [findOldDatabases(site).copy] : [])];
-    const outcome = `The site "${site.name}" could not be put back to what it was: ${describeReason(error)}`;
-    const way = "Orvel tries again when it starts next. Until then, what the site had before is kept in:";
-    const text = [outcome, way, places.filter((path) => existsSync(path)).join("\n")].join("\n\n");
+    const keptPlaces = places.filter((path) => existsSync(path)).join("\n");
+    const text = [
+      `The site "${site.name}" could not be put back to what it was: ${describeReason(error)}`,
+      "Orvel tries again when it starts next.",
+      ...(keptPlaces ? [`Until then, what the site had before is kept in:\n\n${keptPlaces}`] : []),
+    ].join("\n\n");
     this.#services.errorHandler.tell({ title, text, error });
   }
 }
@@ -265,7 +271,7 @@ async function findFiles(site: Site, { replaces = [], edits }: SiteChange): Prom
 /** Another name than that of an exchange of servers, so that neither takes the copy of the other. */
 const findOldDatabases = (site: Site) => new OldDatabases(site, "before-change");
 
-/** What the record of a site tells of its content. Nothing is left out, since that would take nothing away later. */
+/** What the record of a site tells of its content. No member is missing, because an update keeps those that it lacks. */
 function readMembers(site: Site): Partial<SiteJSON> {
   return {
     multiSite: site.multiSite ?? MultiSite.No,

@@ -18,7 +18,7 @@ interface Place {
   keptPath?: string;
 }
 
-/** WordPress writes into these. All others are only ever replaced, so that a second name keeps what they hold. */
+/** WordPress and this application write into these. All others are replaced as a whole, so a hard link keeps them. */
 const rewrittenFiles = [".htaccess", "wp-config.php"];
 
 /** Finds out what has to come back if the change fails. Nothing moves yet. */
@@ -30,7 +30,7 @@ export function findOldFiles(siteFolder: string, paths: string[]): OldFiles {
   return { folder, places };
 }
 
-/** Leaves their places free, or with `inPlace` as they are. Takes no more room on the disk in either case. */
+/** Leaves their places empty, or with `inPlace` as they are. Takes hardly any room on the disk. */
 export async function keepOldFiles({ folder, places }: OldFiles, inPlace: boolean): Promise<void> {
   // On a full disk the way back could not make it.
   if (places.length > 0) await mkdir(folder);
