@@ -25,7 +25,7 @@ if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
 	http_response_code( 503 );
 	header( 'Content-Type: text/plain; charset=utf-8' );
 	header( 'Retry-After: 2' );
-	exit( 'This site is being made.' );
+	exit( 'This site is not ready yet.' );
 }
 
 // Until the site's domain leads here, people open its own port, and its links have to lead there too.

@@ -10,29 +10,38 @@ import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 /** Makes folders in which new content of sites lies until it is whole and takes its place. */
 export class NewContent {
   readonly #logger: Logger;
+  readonly #siteQueue: SitesFloor["siteQueue"];
   readonly #folders: UnfinishedWork<string>;
 
-  constructor(services: Pick<SitesFloor, "orvelLogger" | "userData">) {
+  constructor(services: Pick<SitesFloor, "orvelLogger" | "siteQueue" | "userData">) {
+    this.#siteQueue = services.siteQueue;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "NewContent" });
     this.#folders = new UnfinishedWork(services, "unfinished-content");
   }
 
   async during<Result>(site: Site, task: (folder: string) => Promise<Result>): Promise<Result> {
-    requireSiteFolder(site);
-    const folder = join(site.longPath, `.new-content-${createShortId()}`);
-    return await this.#folders.during(site.id, folder, async () => {
-      // Until it has its place, nobody else may look into it.
-      await mkdir(folder, { mode: 0o700 });
-      return await task(folder).finally(() => this.#remove(folder));
+    return await this.#siteQueue.run(site.id, async () => {
+      requireSiteFolder(site);
+      const folder = join(site.longPath, `.new-content-${createShortId()}`);
+      return await this.#folders.during(site.id, folder, async () => {
+        // Until it has its place, nobody else may look into it.
+        await mkdir(folder, { mode: 0o700 });
+        return await task(folder).finally(() => this.#remove(folder));
+      });
     });
   }
 
-  /** Deletes what the end of an earlier run has left. Never fails. */
+  /** Deletes what the end of an earlier run has left. */
   async removeLeftovers(): Promise<void> {
-    for (const [siteId, folder] of Object.entries(this.#folders.list())) {
+    const removeLeftover = async (siteId: string, folder: string) => {
       await this.#remove(folder);
       this.#folders.forget(siteId);
-    }
+    };
+    await Promise.all(
+      Object.entries(this.#folders.list()).map(([siteId, folder]) =>
+        this.#siteQueue.run(siteId, () => removeLeftover(siteId, folder)),
+      ),
+    );
   }
 
   async #remove(folder: string): Promise<void> {

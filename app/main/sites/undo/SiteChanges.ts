@@ -85,7 +85,7 @@ export class SiteChanges {
    * place. What is left there is deleted, after a crash by the next start.
    */
   async prepare<Result>(site: Site, task: (folder: string) => Promise<Result>): Promise<Result> {
-    return await this.#services.siteQueue.run(site.id, () => this.#newContent.during(site, task));
+    return await this.#newContent.during(site, task);
   }
 
   /**
