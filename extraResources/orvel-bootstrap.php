@@ -20,12 +20,12 @@ if ( isset( $_SERVER['REMOTE_PORT'] ) && orvel_is_for_members() && orvel_is_some
 	exit( 'Only the user of this machine to whom the site belongs can sign in.' );
 }
 
-// As long as a new site has no database, whoever opens it first could install WordPress and become its administrator.
+// As long as a site has no database, whoever opens it first could install WordPress and become its administrator.
 if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
 	http_response_code( 503 );
 	header( 'Content-Type: text/plain; charset=utf-8' );
 	header( 'Retry-After: 2' );
-	exit( 'This site is being made.' );
+	exit( 'This site is not ready yet.' );
 }
 
 // Until the site's domain leads here, people open its own port, and its links have to lead there too.
@@ -231,12 +231,21 @@ function orvel_is_somebody_else() {
 	return false;
 }
 
-/** The sites that are being made are listed in `unfinished-sites.json`, which is there only as long as there are any. */
+/**
+ * New sites are listed in `unfinished-sites.json`, those that get other content in `unfinished-changes.json`, also when they
+ * still have to get back what they had. Both are there only as long as there are any.
+ */
 function orvel_is_unfinished() {
 	$run_folder = orvel_get_run_folder();
-	$list       = dirname( dirname( $run_folder ) ) . '/unfinished-sites.json';
-	$sites      = is_file( $list ) ? json_decode( (string) @file_get_contents( $list ), true ) : null;
-	return isset( $sites[ basename( $run_folder ) ] );
+	foreach ( array( 'sites', 'changes' ) as $kind ) {
+		$list  = dirname( dirname( $run_folder ) ) . "/unfinished-$kind.json";
+		$sites = is_file( $list ) ? json_decode( (string) @file_get_contents( $list ), true ) : null;
+		$id    = basename( $run_folder );
+		if ( isset( $sites[ $id ] ) && empty( $sites[ $id ]['isDone'] ) ) {
+			return true;
+		}
+	}
+	return false;
 }
 
 function orvel_get_chosen_admin() {

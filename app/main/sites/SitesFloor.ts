@@ -20,6 +20,7 @@ import type { RunSiteSQLCmd } from "./siteDatabase/runSiteSQLCmd.ts";
 import type { SiteProcessManagerService } from "./siteProcesses/SiteProcessManagerService.ts";
 import type { SiteProgress } from "./siteProcesses/SiteProgress.ts";
 import type { SiteProvisionerService } from "./siteProvisioner/SiteProvisionerService.ts";
+import type { SiteChanges } from "./undo/SiteChanges.ts";
 import type { WordpressAPIService } from "./wordpress/WordpressAPIService.ts";
 import type { WpCliService } from "./wordpress/WpCliService.ts";
 import type { addDirenv } from "./wordpress/addDirenv.ts";
@@ -42,6 +43,7 @@ export interface SitesFloor extends PlatformFloor {
   ports: PortsService;
   router: RouterService;
   runSiteSQLCmd: RunSiteSQLCmd;
+  siteChanges: SiteChanges;
   siteData: SiteDataService;
   siteDatabase: SiteDatabaseService;
   siteProcessManager: SiteProcessManagerService;

@@ -52,6 +52,7 @@ import { SiteProcessManagerService } from "../sites/siteProcesses/SiteProcessMan
 import { HostsFileService } from "../sites/hostsFile/HostsFileService.ts";
 import { SiteProgress } from "../sites/siteProcesses/SiteProgress.ts";
 import { SiteQueue } from "../sites/registry/SiteQueue.ts";
+import { SiteChanges } from "../sites/undo/SiteChanges.ts";
 import { SiteProvisionerService } from "../sites/siteProvisioner/SiteProvisionerService.ts";
 import { PortsService } from "../sites/registry/PortsService.ts";
 import { SiteDataService } from "../sites/registry/SiteDataService.ts";
@@ -127,6 +128,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     ptyService: { singleton: NodePtyService },
     router: { singleton: RouterService },
     runSiteSQLCmd: { factory: createRunSiteSQLCmd },
+    siteChanges: { singleton: SiteChanges },
     siteData: { singleton: SiteDataService },
     siteDatabase: { singleton: SiteDatabaseService },
     siteProcessManager: { singleton: SiteProcessManagerService },

@@ -144,8 +144,9 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   });
 
   upgradeRecords(container.services);
-  // Takes its turn in the sites' queues before anyone can ask for a start.
+  // Both take their turn in the sites' queues before anyone can ask for a start.
   void container.get("siteProvisioner").undoUnfinishedSwaps();
+  void container.get("siteChanges").undoLeftovers();
   await copyShippedServices();
   loadAddons(container.services);
   container

@@ -1,5 +1,5 @@
 import { type Dirent, lstatSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
+import { chmod, constants, copyFile, link, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
@@ -9,6 +9,8 @@ import { waitForAll } from "../waitForAll.ts";
 interface Options {
   /** What this returns false for is left out. */
   isWanted?: (path: string) => boolean;
+  /** The copy gets hard links to these files, which take no room. Whoever writes into one changes both. */
+  isShared?: (path: string) => boolean;
   /** Returns the target that a link has in the copy. */
   moveLink?: (target: string, path: string) => string;
 }
@@ -75,9 +77,11 @@ async function openFolder({ source, target }: Item, folders: Folder[]): Promise<
 }
 
 /** Leaves out everything else, such as the sockets of running servers. */
-async function copyFileOrLink({ kind, source, target }: Item, { moveLink }: Options): Promise<void> {
+async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLink }: Options): Promise<void> {
   if (kind.isFile()) {
-    await copyFile(source, target, constants.COPYFILE_FICLONE);
+    const copy = () => copyFile(source, target, constants.COPYFILE_FICLONE);
+    // Some external and network drives know no hard links.
+    await (isShared?.(source) ? link(source, target).catch(copy) : copy());
   } else if (kind.isSymbolicLink()) {
     await rm(target, { force: true });
     const text = await readlink(source);

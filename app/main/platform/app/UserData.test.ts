@@ -90,18 +90,18 @@ test("a damaged record fails by name, without its content, and is kept aside at 
   expect(UserData.get("@maker/addon")).toEqual({ b: 2 });
 });
 
-test("the list of sites survives a power failure that takes the content of its last version", async () => {
-  const earlier = inFolder("sites.json.earlier");
-  UserData.set("sites", { a: 1 });
-  UserData.set("sites", { a: 2 });
+test.each(["sites", "unfinished-changes"])("a power failure takes only the last version of %s", async (name) => {
+  const earlier = inFolder(`${name}.json.earlier`);
+  UserData.set(name, { a: 1 });
+  UserData.set(name, { a: 2 });
   // The disk has not taken the second version yet.
   expect(readFileSync(earlier, "utf8")).toBe('{"a":1}');
   await vi.waitFor(() => expect(existsSync(earlier)).toBe(false));
 
   writeFileSync(earlier, '{"a":1}');
-  writeFileSync(inFolder("sites.json"), "");
+  writeFileSync(inFolder(`${name}.json`), "");
   expect(setAsideDamagedRecords()).toEqual([]);
-  expect(UserData.get("sites")).toEqual({ a: 1 });
+  expect(UserData.get(name)).toEqual({ a: 1 });
   expect(existsSync(earlier)).toBe(false);
 });
 

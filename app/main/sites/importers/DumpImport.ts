@@ -1,5 +1,4 @@
-import { rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename } from "node:path";
 import { describeReason } from "../../../node/describeReason.ts";
 import { truncateList } from "../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -43,23 +42,6 @@ export class DumpImport {
       throw error;
     }
     await restoreMode();
-  }
-
-  /** If the task fails, the site gets back the database that it has now. */
-  async keepDatabase(task: () => Promise<unknown>): Promise<void> {
-    const { importSQLFile, siteDatabase } = this.#services;
-    const { site } = this.#options;
-    const copy = join(site.paths.runData, "before-import.sql");
-    await siteDatabase.dump(site, copy);
-    try {
-      await task();
-    } catch (error) {
-      await this.#emptyDatabase();
-      await importSQLFile(site, copy, { asRoot: true });
-      await rm(copy);
-      throw error;
-    }
-    await rm(copy);
   }
 
   async #emptyDatabase(): Promise<void> {

@@ -5,6 +5,7 @@ import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
 import { UnfinishedSites } from "../newSites/UnfinishedSites.ts";
+import { SiteChanges } from "../undo/SiteChanges.ts";
 import type { ImporterServices } from "./importers.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
@@ -55,6 +56,7 @@ beforeEach(() => {
     fixture.services,
     Object.fromEntries(Object.entries(values).map(([name, value]) => [name, { value }])),
   ) as ImporterServices;
+  Object.defineProperty(services, "siteChanges", { value: new SiteChanges(services) });
 });
 afterEach(() => fixture.close());
 
@@ -215,25 +217,21 @@ test("a backup takes no dumps from beside its own folder", async () => {
   expect(readdirSync(folder)).toEqual(["mine.sql"]);
 });
 
-test("an existing site gets its database back when the import fails", async () => {
+test("an existing site is as it was when the import into it fails", async () => {
   const site = fixture.addSite("shop", { mysql: { database: "local", user: "root", password: "" } });
-  const importer = new ImporterGeneric(services, { site, archivePath: "", importData: {} });
-  importer.existingSite = true;
-  services.siteDatabase.dump = async (_site, file) => {
-    fixture.write({ [file!]: "What was there" });
-    return file!;
-  };
-  fixture.write({ [join(site.path, "new.sql")]: "Broken" });
+  const own = { [join(site.paths.webRoot, "index.php")]: "Old", [join(site.paths.sql, "local.sql")]: "Old" };
+  fixture.write(own);
+  const importer = new ImporterGeneric(services, {
+    site,
+    archivePath: await pack({ ...content, "app/public/wp-includes/version.php": "<?php" }),
+    importData: { fileDir: "app/public", sql: ["app/sql/local.sql"] },
+  });
   steps.dump = async () => {
-    if (queries.at(-1) === "Broken") throw new Error("Out of flour");
+    expect(readFileSync(join(site.paths.webRoot, "index.php"), "utf8")).toBe("New");
+    throw new Error("Out of flour");
   };
-  await expect(
-    importer["keepDatabase"](() => importer.importSQLMysqlSource([join(site.path, "new.sql")])),
-  ).rejects.toThrow("unable to import any");
-  expect(queries.slice(-3)).toEqual([
-    "SET GLOBAL SQL_MODE='STRICT_ALL_TABLES';",
-    expect.stringContaining("DROP DATABASE"),
-    "What was there",
-  ]);
-  expect(Object.keys(fixture.services.siteData.getSites())).toEqual(["shop"]);
+  await expect(importer.runExisting()).rejects.toThrow("Couldn't install Site");
+  for (const [path, text] of Object.entries(own)) expect(readFileSync(path, "utf8")).toBe(text);
+  expect([Object.keys(fixture.services.siteData.getSites()), readdirSync(folder)]).toEqual([["shop"], ["app"]]);
+  expect(fixture.trashed).toEqual([]);
 });

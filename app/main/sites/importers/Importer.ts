@@ -194,7 +194,7 @@ export abstract class Importer {
     let missingBytes: number | undefined;
     try {
       await mkdir(longPath, { recursive: true });
-      this.originPath = await mkdtemp(join(longPath, ".import-"));
+      this.originPath ??= await mkdtemp(join(longPath, ".import-"));
       if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
       const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
       ({ missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal));
@@ -388,22 +388,14 @@ export abstract class Importer {
 
   /** Replaces the database by what these files hold, or else all in the site's folder for them. */
   async importSQLMysqlSource(sqlFiles?: string[]): Promise<void> {
-    await this.#createDumpImport().run(sqlFiles ?? (await this.listSQLFiles()));
-  }
-
-  /** When the task fails, an existing site gets back the database that it had. */
-  protected async keepDatabase(task: () => Promise<unknown>): Promise<void> {
-    await this.#createDumpImport().keepDatabase(task);
+    const { logger, site } = this;
+    const dumpImport = new DumpImport(this.services, { logger, site, signal: this.#siteSignal });
+    await dumpImport.run(sqlFiles ?? (await this.listSQLFiles()));
   }
 
   /** An existing site goes on, whether somebody cancels or not. */
   get #siteSignal(): AbortSignal | undefined {
     return this.existingSite ? undefined : this.#cancellation.signal;
-  }
-
-  #createDumpImport(): DumpImport {
-    const { logger, site } = this;
-    return new DumpImport(this.services, { logger, site, signal: this.#siteSignal });
   }
 
   protected async listSQLFiles(): Promise<string[]> {

@@ -5,6 +5,7 @@ import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds } from "../registry/siteFolders.ts";
 import { quoteName } from "../siteDatabase/quoteSql.ts";
+import type { SiteChange } from "../undo/SiteChanges.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { editWpConfig } from "../wordpress/editWpConfig.ts";
 import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
@@ -38,20 +39,27 @@ export class ImporterGeneric extends Importer {
 
   /** The content of another site takes the place of this one's. */
   async runExisting(): Promise<void> {
-    const { sendIPCEvent, siteProcessManager, siteQueue } = this.services;
+    const { sendIPCEvent, siteChanges, siteProcessManager, siteQueue } = this.services;
+    const { sql, webRoot } = this.site.paths;
+    const title = "Uh-oh! Unable to import site.";
+    // Without an archive, the files have come another way and are in their place already.
+    const change: SiteChange = this.archivePath
+      ? { title, replaces: [webRoot, sql], database: true, oldFiles: "trash" }
+      : { title, edits: webRoot, database: true, oldFiles: "delete" };
     this.existingSite = true;
     await siteQueue.run(this.site.id, async () => {
       try {
         if (siteProcessManager.getSiteStatus(this.site) !== "running") await siteProcessManager.start(this.site);
-        await this.extract();
-        await this.moveFiles();
-        await this.removeJunk();
-        await this.keepDatabase(() => this.installSite());
-        await this.upgradeWordPressDB();
-        await this.trashOldContent();
-      } catch (error) {
-        await this.putBackOldContent();
-        throw error;
+        await siteChanges.prepare(this.site, async (folder) => {
+          this.originPath = folder;
+          await this.extract();
+          await siteChanges.run(this.site, change, async () => {
+            await this.moveFiles();
+            await this.removeJunk();
+            await this.installSite();
+            await this.upgradeWordPressDB();
+          });
+        });
       } finally {
         await this.cleanup();
       }

@@ -1,27 +1,28 @@
 import type { Site } from "../../../shared/models/Site.ts";
 import { findSite } from "../registry/findSite.ts";
+import type { SiteChange } from "../undo/SiteChanges.ts";
 import { requireTablePrefix } from "./importedWpConfig.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 
 /** Gives an existing site the database of its counterpart on the main hosting platform. */
 export class ImporterVel extends ImporterGeneric {
   override async run(): Promise<Site> {
-    const { errorHandler, sendIPCEvent, siteData, siteQueue } = this.services;
+    const { errorHandler, sendIPCEvent, siteChanges, siteData } = this.services;
+    const title = "Uh-oh! Unable to import site.";
     this.existingSite = true;
     const { sql } = this.importData;
     try {
-      await siteQueue.run(this.site.id, () =>
-        this.keepDatabase(async () => {
-          if (sql) await this.importSQLMysqlSource(sql);
-          await this.installWP();
-          await this.getTablePrefix();
-          await this.updateWPConfig();
-          await this.getOldDomain();
-          await this.changeDomain();
-        }),
-      );
+      const change: SiteChange = { title, edits: this.site.paths.webRoot, database: true, oldFiles: "delete" };
+      await siteChanges.run(this.site, change, async () => {
+        if (sql) await this.importSQLMysqlSource(sql);
+        await this.installWP();
+        await this.getTablePrefix();
+        await this.updateWPConfig();
+        await this.getOldDomain();
+        await this.changeDomain();
+      });
     } catch (error) {
-      errorHandler.tell({ title: "Uh-oh! Unable to import site.", error });
+      errorHandler.tell({ title, error });
       throw error;
     } finally {
       await this.cleanup();

@@ -24,6 +24,7 @@ export type ImporterServices = Pick<
   | "router"
   | "runSiteSQLCmd"
   | "sendIPCEvent"
+  | "siteChanges"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"

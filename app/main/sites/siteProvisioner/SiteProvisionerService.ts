@@ -16,7 +16,7 @@ import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
-import { OldDatabases } from "./OldDatabases.ts";
+import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 import { replaceForeignTemplates } from "./replaceForeignTemplates.ts";
 import { UnfinishedSwaps } from "./UnfinishedSwaps.ts";
 

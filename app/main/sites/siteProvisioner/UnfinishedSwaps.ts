@@ -6,7 +6,7 @@ import { describeReason } from "../../../node/describeReason.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
-import { OldDatabases } from "./OldDatabases.ts";
+import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 
 type Collaborators = Pick<SitesFloor, "desktopShell" | "errorHandler" | "siteData" | "siteQueue" | "userData">;
 

@@ -1,0 +1,52 @@
+import { mkdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import { createShortId } from "../../../node/createShortId.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+
+/** Makes folders in which new content of sites lies until it is whole and takes its place. */
+export class NewContent {
+  readonly #logger: Logger;
+  readonly #siteQueue: SitesFloor["siteQueue"];
+  readonly #folders: UnfinishedWork<string>;
+
+  constructor(services: Pick<SitesFloor, "orvelLogger" | "siteQueue" | "userData">) {
+    this.#siteQueue = services.siteQueue;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "NewContent" });
+    this.#folders = new UnfinishedWork(services, "unfinished-content");
+  }
+
+  async during<Result>(site: Site, task: (folder: string) => Promise<Result>): Promise<Result> {
+    return await this.#siteQueue.run(site.id, async () => {
+      requireSiteFolder(site);
+      const folder = join(site.longPath, `.new-content-${createShortId()}`);
+      return await this.#folders.during(site.id, folder, async () => {
+        // Until it has its place, nobody else may look into it.
+        await mkdir(folder, { mode: 0o700 });
+        return await task(folder).finally(() => this.#remove(folder));
+      });
+    });
+  }
+
+  /** Deletes what the end of an earlier run has left. */
+  async removeLeftovers(): Promise<void> {
+    const removeLeftover = async (siteId: string, folder: string) => {
+      await this.#remove(folder);
+      this.#folders.forget(siteId);
+    };
+    await Promise.all(
+      Object.entries(this.#folders.list()).map(([siteId, folder]) =>
+        this.#siteQueue.run(siteId, () => removeLeftover(siteId, folder)),
+      ),
+    );
+  }
+
+  async #remove(folder: string): Promise<void> {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+      this.#logger.warn("New content that nobody needs any more could not be deleted.", { error }),
+    );
+  }
+}

@@ -1,0 +1,233 @@
+import { spawnSync } from "node:child_process";
+import {
+  chmodSync,
+  cpSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Site } from "../../../shared/models/Site.ts";
+import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
+import { SiteChanges } from "./SiteChanges.ts";
+
+let fixture: SiteFixture;
+let changes: SiteChanges;
+let site: Site;
+let webRoot: string;
+let rows: string;
+
+beforeEach(() => {
+  // Each change waits for the disk, and other tests keep that busy.
+  if (existsSync("/dev/shm")) vi.stubEnv("TMPDIR", "/dev/shm");
+  fixture = new SiteFixture();
+  changes = new SiteChanges(fixture.services);
+  site = fixture.addSite("shop", {
+    multiSite: "",
+    multiSiteDomains: [],
+    oneClickAdminID: 1,
+    oneClickAdminDisplayName: "Ann",
+  });
+  webRoot = site.paths.webRoot;
+  rows = join(site.paths.runData, "mysql", "data", "rows");
+  fixture.write({
+    [rows]: "old",
+    [join(site.longPath, "notes.txt")]: "mine",
+    [join(webRoot, "index.php")]: "old",
+    [join(webRoot, ".htaccess")]: "old",
+    [join(webRoot, "uploads", "cake.jpg")]: "old",
+  });
+  chmodSync(join(webRoot, "uploads", "cake.jpg"), 0o640);
+  symlinkSync("../index.php", join(webRoot, "uploads", "link"));
+  symlinkSync("/nowhere", join(site.longPath, "lost"));
+  fixture.running.add("shop");
+});
+afterEach(() => {
+  fixture.close();
+  vi.unstubAllEnvs();
+});
+
+/** Every file, folder and link with its rights and content. */
+function describeFolder(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .map((name) => {
+      const path = join(folder, name);
+      const item = lstatSync(path);
+      const content = item.isSymbolicLink() ? readlinkSync(path) : item.isFile() && readFileSync(path, "utf8");
+      return [name, item.mode.toString(8), content].join(" ");
+    })
+    .toSorted();
+}
+
+/** All that a change could leave behind. */
+function describeAll(): unknown {
+  const { siteData, userData } = fixture.services;
+  const records = ["changes", "content", "moves"].map((name) => userData.get(`unfinished-${name}`));
+  return [
+    describeFolder(site.longPath),
+    describeFolder(join(site.paths.runData, "mysql")),
+    records,
+    siteData.getSite("shop"),
+  ];
+}
+
+const listTopFolder = () => readdirSync(site.longPath).map((name) => join(site.longPath, name));
+
+/** What the change touches, by the way in which it does. */
+const ways = {
+  replaces: () => ({ replaces: [...listTopFolder(), join(site.longPath, "new", "deep")] }),
+  edits: () => ({ edits: webRoot }),
+};
+type Way = keyof typeof ways;
+
+/** Changes all that it may, and ends with `end`. */
+const change = (way: Way, end: () => unknown) =>
+  changes.run(site, { title: "Uh-oh!", database: true, oldFiles: "trash", ...ways[way]() }, async () => {
+    const { siteData, userData } = fixture.services;
+    if (way === "replaces") expect(readdirSync(site.longPath)).toEqual([expect.stringContaining("set aside")]);
+    rmSync(join(webRoot, "uploads"), { recursive: true, force: true });
+    fixture.write({ [join(webRoot, ".htaccess")]: "new", [join(webRoot, "new.php")]: "new", [rows]: "new" });
+    if (way === "replaces") fixture.write({ [join(site.longPath, "new", "deep", "file")]: "new" });
+    siteData.updateSite("shop", { multiSite: "ms-subdir", oneClickAdminID: 7 });
+    userData.set("unfinished-moves", { shop: true });
+    await end();
+  });
+
+test.each(["replaces", "edits"] as const)("a change that fails leaves the site as it was: %s", async (way) => {
+  const before = describeAll();
+  const fail = () => Promise.reject(new Error("Out of flour"));
+  // Part of the outer one, which already has the old content.
+  const changeMore = () => changes.run(site, { title: "", replaces: [webRoot], oldFiles: "delete" }, fail);
+  await expect(change(way, changeMore)).rejects.toThrow("Out of flour");
+  expect(describeAll()).toEqual(before);
+  expect([fixture.running.has("shop"), fixture.errors, fixture.trashed]).toEqual([true, [], []]);
+});
+
+test.each(["replaces", "edits"] as const)(
+  "after a change that succeeds, only the trash has the old files: %s",
+  async (way) => {
+    const old = describeFolder(webRoot);
+    let trashed: string[] = [];
+    fixture.trashItem = (path) => {
+      const place = readdirSync(path, { recursive: true, encoding: "utf8" }).find((name) => name.endsWith("public"));
+      trashed = describeFolder(join(path, place!));
+      rmSync(path, { recursive: true });
+    };
+    let made: string[] = [];
+    await change(way, () => (made = describeFolder(site.longPath)));
+    expect(trashed).toEqual(old);
+    expect(describeFolder(site.longPath)).toEqual(made.filter((line) => !line.includes("set aside")));
+    expect([readFileSync(rows, "utf8"), ...readdirSync(dirname(dirname(rows)))]).toEqual(["new", "data"]);
+    expect([fixture.services.userData.get("unfinished-changes"), fixture.errors]).toEqual([undefined, []]);
+  },
+);
+
+/** The next start finds everything as it is now. */
+function keepForNextStart(): () => void {
+  const snapshot = `${fixture.folder}-killed`;
+  cpSync(fixture.folder, snapshot, { recursive: true, verbatimSymlinks: true });
+  return () => {
+    rmSync(fixture.folder, { recursive: true });
+    renameSync(snapshot, fixture.folder);
+  };
+}
+
+test.each([
+  ["before the change begins", "replaces"],
+  ["in the middle of the change", "replaces"],
+  ["in the middle of the change", "edits"],
+])("when the application is killed %s, its next start puts all back: %s", async (moment, way) => {
+  const before = describeAll();
+  let endRun = () => {};
+  const kill = () => void (endRun = keepForNextStart());
+  // The servers start again when the databases have been copied.
+  if (moment.startsWith("before")) fixture.startSite = kill;
+  await change(way as Way, moment.startsWith("before") ? () => {} : kill);
+  endRun();
+  fixture.errors.length = 0;
+  await new SiteChanges(fixture.services).undoLeftovers();
+  expect(describeAll()).toEqual(before);
+  expect(fixture.errors).toEqual([expect.stringContaining('"shop" was cut short. The site is now as it was before.')]);
+});
+
+test("when the application is killed while the old files go, its next start ends that", async () => {
+  let endRun = () => {};
+  const { trashItem } = fixture;
+  fixture.trashItem = (path) => {
+    endRun = keepForNextStart();
+    trashItem(path);
+  };
+  await change("replaces", () => {});
+  const after = describeAll();
+  endRun();
+  fixture.trashItem = trashItem;
+  await new SiteChanges(fixture.services).undoLeftovers();
+  expect(describeAll()).toEqual(after);
+  expect(fixture.errors).toEqual([]);
+});
+
+test("what can't be put back is kept until a later start can, and people are told where", async () => {
+  const before = describeAll();
+  const { app } = site.paths;
+  const fail = () => {
+    rmSync(app, { recursive: true });
+    fixture.write({ [app]: "in the way" });
+    throw new Error("Out of flour");
+  };
+  const run = () =>
+    changes.run(site, { title: "Uh-oh!", replaces: [webRoot], database: true, oldFiles: "delete" }, async () => fail());
+  await expect(run()).rejects.toThrow("Out of flour");
+  const kept = readdirSync(site.longPath).find((name) => name.includes("set aside"))!;
+  expect(fixture.errors).toEqual([expect.stringMatching(/^Uh-oh! The site "shop" could not be put back .*ENOTDIR/)]);
+  expect(fixture.errors[0]).toContain(join(site.longPath, kept));
+  await expect(run()).rejects.toThrow("still has to get back");
+  await new SiteChanges(fixture.services).undoLeftovers();
+  expect(fixture.errors).toHaveLength(2);
+
+  rmSync(app);
+  mkdirSync(app);
+  await new SiteChanges(fixture.services).undoLeftovers();
+  expect(describeAll()).toEqual(before);
+});
+
+test("new content is made in a folder that goes in any case", async () => {
+  const before = describeAll();
+  let endRun = () => {};
+  const prepare = changes.prepare(site, async (folder) => {
+    fixture.write({ [join(folder, "half")]: "" });
+    endRun = keepForNextStart();
+    throw new Error("No room");
+  });
+  await expect(prepare).rejects.toThrow("No room");
+  expect(describeAll()).toEqual(before);
+  endRun();
+  await new SiteChanges(fixture.services).undoLeftovers();
+  expect(describeAll()).toEqual(before);
+});
+
+test.skipIf(spawnSync("rsync", ["--version"]).error)("a folder that rsync changes comes back whole", async () => {
+  const remote = join(fixture.folder, "remote");
+  fixture.write({
+    [join(remote, "index.php")]: "new",
+    [join(remote, "uploads")]: "a file in place of a folder",
+    [join(remote, "added", "page.php")]: "new",
+  });
+  const before = describeAll();
+  const pull = changes.run(site, { title: "Uh-oh!", edits: webRoot, oldFiles: "delete" }, async () => {
+    // Kept without taking any room.
+    expect(lstatSync(join(webRoot, "uploads", "cake.jpg")).nlink).toBe(2);
+    const args = ["--recursive", "--delete", "--compress", "--links", "--times", `${remote}/`, `${webRoot}/`];
+    expect(spawnSync("rsync", args).status).toBe(0);
+    expect(readdirSync(webRoot)).toEqual(["added", "index.php", "uploads"]);
+    throw new Error("Out of flour");
+  });
+  await expect(pull).rejects.toThrow("Out of flour");
+  expect(describeAll()).toEqual(before);
+});

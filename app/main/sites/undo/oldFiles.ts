@@ -1,0 +1,71 @@
+import { lstatSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { basename, dirname, join, relative } from "node:path";
+import { createShortId } from "../../../node/createShortId.ts";
+import { copyDirectory } from "../../../node/files/copyDirectory.ts";
+import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
+
+/** Files and folders of a site that a change replaces. */
+export interface OldFiles {
+  /** Where they are kept. It lies in the site's own folder, so that they get there and back by renaming. */
+  folder: string;
+  places: Place[];
+}
+
+interface Place {
+  path: string;
+  /** Missing when nothing was there. */
+  keptPath?: string;
+}
+
+/** WordPress and this application write into these. All others are replaced as a whole, so a hard link keeps them. */
+const rewrittenFiles = [".htaccess", "wp-config.php"];
+
+/** Finds out what has to come back if the change fails. Nothing moves yet. */
+export function findOldFiles(siteFolder: string, paths: string[]): OldFiles {
+  const folder = join(siteFolder, `${basename(siteFolder)} set aside ${createShortId()}`);
+  const places = paths.map((path) =>
+    isThere(path) ? { path, keptPath: join(folder, relative(siteFolder, path)) } : { path: findMissing(path) },
+  );
+  return { folder, places };
+}
+
+/** Leaves their places empty, or with `inPlace` as they are. Takes hardly any room on the disk. */
+export async function keepOldFiles({ folder, places }: OldFiles, inPlace: boolean): Promise<void> {
+  // On a full disk the way back could not make it.
+  if (places.length > 0) await mkdir(folder);
+  for (const { path, keptPath } of places) {
+    if (!keptPath) continue;
+    await mkdir(dirname(keptPath), { recursive: true });
+    if (inPlace) await putInPlace(keptPath, (copy) => copyDirectory(path, copy, { isShared }));
+    else await moveOnto(path, keptPath);
+  }
+}
+
+/** What the change has made comes to lie in `folder`. May be called again when it was cut short. */
+export async function putBackOldFiles({ folder, places }: OldFiles): Promise<void> {
+  for (const { path, keptPath } of places) {
+    const isKept = keptPath !== undefined && isThere(keptPath);
+    if (keptPath && !isKept) {
+      // It has never moved, or is back already.
+      if (isThere(path)) continue;
+      throw new Error(`${path} is missing. Is its drive connected?`);
+    }
+    if (isThere(path)) {
+      await mkdir(folder, { recursive: true });
+      await moveOnto(path, join(folder, `unfinished ${createShortId()} ${basename(path)}`));
+    }
+    if (isKept) await moveOnto(keptPath, path);
+  }
+}
+
+const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
+
+/** Also true for links that lead nowhere. Throws when nobody may look, since the file may well be there. */
+const isThere = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+
+/** The outermost folder that is missing, which goes with all that the change puts into it. */
+function findMissing(path: string): string {
+  const parent = dirname(path);
+  return isThere(parent) ? path : findMissing(parent);
+}
