@@ -1,5 +1,4 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { randomInt } from "node:crypto";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises";
@@ -8,6 +7,7 @@ import { delimiter, dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { findFreePorts } from "./findFreePorts.ts";
+import { takePorts } from "./takePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
 
@@ -45,11 +45,13 @@ export class Orvel {
   readonly home: string;
   readonly process: ChildProcess;
   readonly #addresses: string[] = [];
+  readonly #releasePorts: () => void;
   output = "";
 
-  private constructor(home: string, process: ChildProcess) {
+  private constructor(home: string, process: ChildProcess, releasePorts: () => void) {
     this.home = home;
     this.process = process;
+    this.#releasePorts = releasePorts;
     process.stderr?.on("data", (chunk) => (this.output += chunk));
     createInterface({ input: process.stdout! }).on("line", (line) => {
       this.output += `${line}\n`;
@@ -67,6 +69,8 @@ export class Orvel {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
     if (!existsSync(answersPath)) await fillHome(home);
+    // Ports from 32,768 upwards are those that systems assign.
+    const sitePorts = await takePorts(23_000, 100);
     const [program, ...programArguments] = [...(options.launcher ?? []), process.execPath, entry];
     const child = spawn(program!, [...programArguments, ...(options.arguments ?? [])], {
       env: {
@@ -82,14 +86,13 @@ export class Orvel {
         ORVEL_ENDPOINTS: join(home, "endpoints.json"),
         ORVEL_HOSTS_FILE: join(home, "hosts"),
         ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
-        // Other tests start sites at the same time, so the range is random. Higher ports are those that systems assign.
-        ORVEL_FIRST_SITE_PORT: String(randomInt(230, 320) * 100),
+        ORVEL_FIRST_SITE_PORT: String(sitePorts.first),
         PATH: join(home, "bin") + delimiter + process.env.PATH,
         ...options.environment,
       },
       stdio: ["ignore", "pipe", "pipe"],
     });
-    return new Orvel(home, child);
+    return new Orvel(home, child, sitePorts.release);
   }
 
   get userDataPath(): string {
@@ -153,6 +156,7 @@ export class Orvel {
     await this.ended();
     clearTimeout(impatience);
     await endServersOf(this.home);
+    this.#releasePorts();
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
 }
