@@ -7,7 +7,8 @@ export default defineConfig({
     include: ["{app,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
     hookTimeout: 60_000,
-    env: { ORVELWP_LOG_LEVEL: "error" },
+    // Tests make many things fail on purpose. Whoever looks for a fault sets a level.
+    env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
     // Some tests start servers and browsers of their own.
     maxWorkers: 4,
   },
