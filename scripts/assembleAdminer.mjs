@@ -1,7 +1,7 @@
 // Copies the database tool into the application. This runs before every start, so it only reads small files.
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { keepCopies, keepCopy } from "./putInPlace.mjs";
+import { keepCopies, keepCopy } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 const programPath = "/usr/share/adminer/adminer.php";

@@ -1,7 +1,7 @@
 // Copies Composer into the application, for the shells of sites. Runs before every start, so it reads no large file.
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { keepCopies, keepCopy } from "./putInPlace.mjs";
+import { keepCopies, keepCopy } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 const programPath = "/usr/bin/composer";

@@ -3,7 +3,7 @@ import { spawnSync } from "node:child_process";
 import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { stripTypeScriptTypes } from "node:module";
 import { basename, join } from "node:path";
-import { copy, putInPlace, remove } from "./putInPlace.mjs";
+import { copy, replacePath, remove } from "./replacePath.mjs";
 import {
   createFingerprint,
   findFiles,
@@ -32,7 +32,7 @@ function assemble(name) {
   const version = `${binVersion}+${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
   const packageName = `${name}-${version}`;
 
-  putInPlace(join(packagesPath, packageName), (folder) => {
+  replacePath(join(packagesPath, packageName), (folder) => {
     cpSync(source, folder, { recursive: true, filter: (path) => !isTest(path) });
     for (const path of findSharedModules(name)) cpSync(path, join(folder, "lib", basename(path)));
     stripTypes(folder);

@@ -1,7 +1,7 @@
 // Copies the programs that connect to other machines. This runs before every start, so it only compares file times.
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { keepCopy } from "./putInPlace.mjs";
+import { keepCopy } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 /** The key is the Debian package that contains the program. */

@@ -5,7 +5,7 @@ import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { keepCopies, putInPlace } from "./putInPlace.mjs";
+import { keepCopies, replacePath } from "./replacePath.mjs";
 import { projectPath, readFingerprint } from "./servicePackages.mjs";
 
 const debianPackages = ["wordpress", "wordpress-l10n", "wordpress-theme-twentytwentythree"];
@@ -26,12 +26,12 @@ export function assembleWordPress() {
   assembleWpCli();
   if (listMissingWordPress().length > 0 || isUpToDate()) return;
   console.log("Packing WordPress…");
-  putInPlace(archivePath, pack);
+  replacePath(archivePath, pack);
   const [, version] = /\$wp_version = '([^']+)'/.exec(
     readFileSync(join(installedPath, "wp-includes", "version.php"), "utf8"),
   );
   const description = JSON.stringify({ version, fingerprint: createFingerprint() });
-  putInPlace(descriptionPath, (path) => writeFileSync(path, description));
+  replacePath(descriptionPath, (path) => writeFileSync(path, description));
 }
 
 function pack(path) {
@@ -89,5 +89,5 @@ function assembleWpCli() {
   const path = join(folder, "wp-cli.phar");
   const existing = existsSync(path) ? readFileSync(path, "utf8") : "";
   const isAnother = existing !== "" && !existing.startsWith(head);
-  if (existing !== program && !isAnother) putInPlace(path, (newPath) => writeFileSync(newPath, program));
+  if (existing !== program && !isAnother) replacePath(path, (newPath) => writeFileSync(newPath, program));
 }

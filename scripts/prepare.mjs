@@ -9,7 +9,7 @@ import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
-import { putInPlace } from "./putInPlace.mjs";
+import { replacePath } from "./replacePath.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
 export { projectPath };
@@ -160,7 +160,7 @@ function buildWindows() {
   if (sources.every((source) => newestChange(at(source)) < builtMs)) return;
   console.log("Building the windows…");
   const vite = at("node_modules", "vite", "bin", "vite.js");
-  putInPlace(dirname(built), (folder) => run(nodePath, [vite, "build", "--logLevel", "warn", "--outDir", folder]));
+  replacePath(dirname(built), (folder) => run(nodePath, [vite, "build", "--logLevel", "warn", "--outDir", folder]));
 }
 
 /** @param {{ forTests?: boolean }} options */

@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { keepCopy, remove } from "./putInPlace.mjs";
+import { keepCopy, remove } from "./replacePath.mjs";
 
 let folder: string;
 let source: string;

@@ -19,7 +19,7 @@ import { projectPath } from "./servicePackages.mjs";
 const unfinishedPath = join(projectPath, "build", "unfinished");
 
 /** Lets `write` write to another path, and replaces what is at `path` once that is complete. */
-export function putInPlace(path, write) {
+export function replacePath(path, write) {
   makeFolder(dirname(unfinishedPath));
   remove(unfinishedPath);
   write(unfinishedPath);
@@ -32,7 +32,7 @@ export function putInPlace(path, write) {
 export function keepCopy(source, path) {
   const files = listFiles(source, statSync);
   if (files.length === 0 || JSON.stringify(files) === JSON.stringify(listFiles(path, lstatSync))) return;
-  putInPlace(path, (newPath) => copy(source, newPath));
+  replacePath(path, (newPath) => copy(source, newPath));
 }
 
 /** Does the same for everything in a folder. Its copy may contain more. */
