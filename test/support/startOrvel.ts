@@ -69,8 +69,7 @@ export class Orvel {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
     if (!existsSync(answersPath)) await fillHome(home);
-    // Ports from 32,768 upwards are those that systems assign.
-    const sitePorts = await takePorts(23_000, 100);
+    const sitePorts = await takePorts();
     const [program, ...programArguments] = [...(options.launcher ?? []), process.execPath, entry];
     const child = spawn(program!, [...programArguments, ...(options.arguments ?? [])], {
       env: {
