@@ -7,8 +7,11 @@ export default defineConfig({
     include: ["{app,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
     hookTimeout: 60_000,
-    env: { ORVELWP_LOG_LEVEL: "error" },
+    // The usual second is too short for an application that shares the machine with others.
+    expect: { poll: { timeout: 10_000 } },
+    // Tests make many things fail on purpose. Whoever looks for a fault sets a level.
+    env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
     // Some tests start servers and browsers of their own.
-    maxWorkers: 4,
+    maxWorkers: 6,
   },
 });

@@ -1,6 +1,7 @@
 // Copies the database tool into the application. This runs before every start, so it only reads small files.
-import { cpSync, existsSync, statSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { keepCopies, keepCopy } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 const programPath = "/usr/share/adminer/adminer.php";
@@ -13,11 +14,8 @@ export function listMissingAdminer() {
 export function assembleAdminer() {
   const folder = join(projectPath, "extraResources", "adminer");
   // The page that loads the program.
-  cpSync(join(projectPath, "services", "adminer"), folder, { recursive: true });
+  keepCopies(join(projectPath, "services", "adminer"), folder);
   // PHP's server runs every `.php` file that somebody requests, so the program gets another extension.
-  const copyPath = join(folder, "adminer.inc");
-  const isUpToDate = () => existsSync(copyPath) && statSync(copyPath).mtimeMs === statSync(programPath).mtimeMs;
-  if (listMissingAdminer().length > 0 || isUpToDate()) return;
-  cpSync("/usr/share/common-licenses/Apache-2.0", join(folder, "LICENSE"));
-  cpSync(programPath, copyPath, { preserveTimestamps: true });
+  keepCopy(programPath, join(folder, "adminer.inc"));
+  keepCopy("/usr/share/common-licenses/Apache-2.0", join(folder, "LICENSE"));
 }

@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { replacePath } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 const lockPath = join(projectPath, "package-lock.json");
@@ -25,7 +26,7 @@ export function assembleCredits() {
   const sources = [lockPath, fileURLToPath(import.meta.url)];
   const isUpToDate =
     existsSync(creditsPath) && sources.every((path) => statSync(path).mtimeMs < statSync(creditsPath).mtimeMs);
-  if (!isUpToDate) writeFileSync(creditsPath, describeAll());
+  if (!isUpToDate) replacePath(creditsPath, (path) => writeFileSync(path, describeAll()));
 }
 
 function describeAll() {

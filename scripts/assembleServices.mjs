@@ -1,8 +1,9 @@
 // Assembles the service packages that are outdated. They ship with the application. Runs on the project's Node.
 import { spawnSync } from "node:child_process";
-import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { stripTypeScriptTypes } from "node:module";
 import { basename, join } from "node:path";
+import { copy, replacePath, remove } from "./replacePath.mjs";
 import {
   createFingerprint,
   findFiles,
@@ -15,38 +16,33 @@ import {
 } from "./servicePackages.mjs";
 import { serviceRecipes } from "./serviceRecipes.mjs";
 
-const unfinishedPath = join(projectPath, "build", "service-packages");
-
 for (const name of listOutdatedServices()) {
   console.log(`Assembling the package of ${name}…`);
   assemble(name);
 }
 
-/** Moves the package to its place once it is complete, and then removes the older ones. */
+/** The older packages go once the new one is in its place. */
 function assemble(name) {
+  const source = join(projectPath, "services", name);
   const files = findFiles(name);
   const fingerprint = createFingerprint(name, files);
-  const folder = join(unfinishedPath, name);
-  rmSync(folder, { recursive: true, force: true });
-  mkdirSync(packagesPath, { recursive: true });
-
-  cpSync(join(projectPath, "services", name), folder, { recursive: true, filter: (path) => !isTest(path) });
-  for (const path of findSharedModules(name)) cpSync(path, join(folder, "lib", basename(path)));
-  stripTypes(folder);
-  for (const [place, path] of Object.entries(files)) {
-    cpSync(path, join(folder, place), { recursive: true, dereference: true });
-  }
-
-  const manifest = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
+  const manifest = JSON.parse(readFileSync(join(source, "package.json"), "utf8"));
   const binVersion = manifest.version ?? readVersion(name, files);
   // The application uses the package with the highest build, even if it knows one from another checkout.
   const version = `${binVersion}+${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
-  serviceRecipes[name].finish?.(folder, binVersion);
-  writeFileSync(join(folder, "package.json"), JSON.stringify({ ...manifest, version, fingerprint }, null, 2));
+  const packageName = `${name}-${version}`;
 
-  const older = listPackages(name);
-  renameSync(folder, join(packagesPath, `${name}-${version}`));
-  for (const entry of older) rmSync(join(packagesPath, entry), { recursive: true });
+  replacePath(join(packagesPath, packageName), (folder) => {
+    cpSync(source, folder, { recursive: true, filter: (path) => !isTest(path) });
+    for (const path of findSharedModules(name)) cpSync(path, join(folder, "lib", basename(path)));
+    stripTypes(folder);
+    for (const [place, path] of Object.entries(files)) copy(path, join(folder, place));
+    serviceRecipes[name].finish?.(folder, binVersion);
+    writeFileSync(join(folder, "package.json"), JSON.stringify({ ...manifest, version, fingerprint }, null, 2));
+  });
+  for (const entry of listPackages(name)) {
+    if (entry !== packageName) remove(join(packagesPath, entry));
+  }
 }
 
 function readVersion(name, files) {

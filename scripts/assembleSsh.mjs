@@ -1,6 +1,7 @@
 // Copies the programs that connect to other machines. This runs before every start, so it only compares file times.
-import { cpSync, existsSync, statSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { keepCopy } from "./replacePath.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
 /** The key is the Debian package that contains the program. */
@@ -15,9 +16,6 @@ export function listMissingSsh() {
 
 export function assembleSsh() {
   for (const program of Object.values(programs)) {
-    const source = findOnSystem(program);
-    const copy = join(projectPath, "extraResources", "bin", "rsync", process.platform, program);
-    const isUpToDate = () => existsSync(copy) && statSync(copy).mtimeMs === statSync(source).mtimeMs;
-    if (existsSync(source) && !isUpToDate()) cpSync(source, copy, { preserveTimestamps: true });
+    keepCopy(findOnSystem(program), join(projectPath, "extraResources", "bin", "rsync", process.platform, program));
   }
 }

@@ -2,12 +2,15 @@
 // every start, so it only reads small files.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { projectPath } from "./servicePackages.mjs";
+import { keepCopies, replacePath } from "./replacePath.mjs";
+import { projectPath, readFingerprint } from "./servicePackages.mjs";
 
 const debianPackages = ["wordpress", "wordpress-l10n", "wordpress-theme-twentytwentythree"];
+/** The installed WordPress has links to their files. */
+const linkedPackages = ["ca-certificates", "libjs-cropper", "libjs-underscore", "php-getid3"];
 const installedPath = "/usr/share/wordpress";
 const resource = (...names) => join(projectPath, "extraResources", ...names);
 const archivePath = resource("wordpress.tar.gz");
@@ -23,8 +26,15 @@ export function assembleWordPress() {
   assembleWpCli();
   if (listMissingWordPress().length > 0 || isUpToDate()) return;
   console.log("Packing WordPress…");
-  const unfinishedPath = join(projectPath, "build", "wordpress.tar.gz");
-  mkdirSync(dirname(unfinishedPath), { recursive: true });
+  replacePath(archivePath, pack);
+  const [, version] = /\$wp_version = '([^']+)'/.exec(
+    readFileSync(join(installedPath, "wp-includes", "version.php"), "utf8"),
+  );
+  const description = JSON.stringify({ version, fingerprint: createFingerprint() });
+  replacePath(descriptionPath, (path) => writeFileSync(path, description));
+}
+
+function pack(path) {
   const { status, stderr } = spawnSync(
     "tar",
     [
@@ -36,31 +46,24 @@ export function assembleWordPress() {
       "--exclude=wordpress/wp-config.php",
       "--exclude=wordpress/.htaccess",
       `--directory=${dirname(installedPath)}`,
-      `--file=${unfinishedPath}`,
+      `--file=${path}`,
       "wordpress",
     ],
     { encoding: "utf8" },
   );
   if (status !== 0) throw new Error(`WordPress could not be packed: ${stderr}`);
-  const [, version] = /\$wp_version = '([^']+)'/.exec(
-    readFileSync(join(installedPath, "wp-includes", "version.php"), "utf8"),
-  );
-  renameSync(unfinishedPath, archivePath);
-  writeFileSync(descriptionPath, JSON.stringify({ version, fingerprint: createFingerprint() }));
 }
 
 function isUpToDate() {
-  return (
-    existsSync(archivePath) &&
-    existsSync(descriptionPath) &&
-    JSON.parse(readFileSync(descriptionPath, "utf8")).fingerprint === createFingerprint()
-  );
+  return existsSync(archivePath) && readFingerprint(descriptionPath) === createFingerprint();
 }
 
-/** Changes when another version is installed or this script changes. */
+/** Changes when one of the packages is upgraded or this script changes. */
 function createFingerprint() {
   const hash = createHash("sha256").update(readFileSync(fileURLToPath(import.meta.url)));
-  for (const name of debianPackages) hash.update(String(statSync(listOf(name)).mtimeMs));
+  for (const name of [...debianPackages, ...linkedPackages]) {
+    hash.update(String(statSync(listOf(name), { throwIfNoEntry: false })?.mtimeMs));
+  }
   return hash.digest("hex");
 }
 
@@ -73,7 +76,7 @@ function listOf(name) {
 function assembleWpCli() {
   const sources = join(projectPath, "services", "wp-cli");
   const folder = resource("bin", "wp-cli");
-  cpSync(join(sources, "files"), folder, { recursive: true });
+  keepCopies(join(sources, "files"), folder);
 
   const head = "<?php\nnamespace OrvelWpCli;\n";
   const names = readdirSync(join(sources, "source")).filter((name) => name !== "main.php");
@@ -84,8 +87,7 @@ function assembleWpCli() {
   });
   const program = head + pieces.join("");
   const path = join(folder, "wp-cli.phar");
-  const existing = existsSync(path) ? readFileSync(path, "utf8") : head;
-  if (existing === program || !existing.startsWith(head)) return;
-  writeFileSync(`${path}.new`, program);
-  renameSync(`${path}.new`, path);
+  const existing = existsSync(path) ? readFileSync(path, "utf8") : "";
+  const isAnother = existing !== "" && !existing.startsWith(head);
+  if (existing !== program && !isAnother) replacePath(path, (newPath) => writeFileSync(newPath, program));
 }

@@ -2,13 +2,14 @@
 // Runs on any Node, because the project's own Node is one of the packages that it installs.
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { delimiter, join, relative } from "node:path";
+import { delimiter, dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
+import { replacePath } from "./replacePath.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
 export { projectPath };
@@ -158,7 +159,8 @@ function buildWindows() {
   const builtMs = existsSync(built) ? statSync(built).mtimeMs : 0;
   if (sources.every((source) => newestChange(at(source)) < builtMs)) return;
   console.log("Building the windows…");
-  run(nodePath, [at("node_modules", "vite", "bin", "vite.js"), "build", "--logLevel", "warn"]);
+  const vite = at("node_modules", "vite", "bin", "vite.js");
+  replacePath(dirname(built), (folder) => run(nodePath, [vite, "build", "--logLevel", "warn", "--outDir", folder]));
 }
 
 /** @param {{ forTests?: boolean }} options */

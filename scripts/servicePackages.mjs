@@ -40,7 +40,8 @@ export function listMissingPrograms() {
 
 /** The names of the assembled packages of a service. */
 export function listPackages(name) {
-  return existsSync(packagesPath) ? readdirSync(packagesPath).filter((entry) => entry.startsWith(`${name}-`)) : [];
+  if (!existsSync(packagesPath) || !statSync(packagesPath).isDirectory()) return [];
+  return readdirSync(packagesPath).filter((entry) => entry.startsWith(`${name}-`));
 }
 
 /** The services whose package is missing or outdated. */
@@ -49,14 +50,20 @@ export function listOutdatedServices() {
     const files = findFiles(name);
     if (!files) return false;
     const packages = listPackages(name);
-    return packages.length !== 1 || readFingerprint(packages[0]) !== createFingerprint(name, files);
+    if (packages.length !== 1) return true;
+    return readFingerprint(join(packagesPath, packages[0], "package.json")) !== createFingerprint(name, files);
   });
 }
 
 export const isTest = (path) => path.includes(".test.");
 
-function readFingerprint(packageName) {
-  return JSON.parse(readFileSync(join(packagesPath, packageName, "package.json"), "utf8")).fingerprint;
+/** Returns the fingerprint that a JSON file contains, or undefined if the file is missing or damaged. */
+export function readFingerprint(path) {
+  try {
+    return JSON.parse(readFileSync(path, "utf8")).fingerprint;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Changes whenever something changes that goes into the package. */

@@ -11,33 +11,38 @@ const chosen = process.argv.slice(2).filter((argument) => argument !== "--quick"
 
 prepare({ forTests: !quick });
 
-function run(command, args) {
-  return spawnSync(command, args, { cwd: projectPath, env: projectEnvironment, stdio: "inherit" }).status === 0;
+function run(command, args, environment) {
+  const env = { ...projectEnvironment, ...environment };
+  return spawnSync(command, args, { cwd: projectPath, env, stdio: "inherit" }).status === 0;
 }
 const npmScript = (name) => run(process.platform === "win32" ? "npm.cmd" : "npm", ["run", "--silent", name]);
 
-const checksPass = chosen.length > 0 || ["types", "lint"].map(npmScript).every(Boolean);
+const failedChecks = chosen.length > 0 ? [] : ["types", "lint"].filter((name) => !npmScript(name));
 
-const results = mkdtempSync(join(tmpdir(), "orvel-test-"));
-const resultsFile = join(results, "results.json");
-const testsPass = run(nodePath, [
-  join(projectPath, "node_modules", "vitest", "vitest.mjs"),
-  "run",
-  "--reporter=default",
-  "--reporter=json",
-  `--outputFile.json=${resultsFile}`,
-  ...(quick ? ["--exclude=**/*.slow.test.ts"] : []),
-  ...chosen,
-]);
+const folder = mkdtempSync(join(tmpdir(), "orvel-test-"));
+const resultsFile = join(folder, "results.json");
+const testsPass = run(
+  nodePath,
+  [
+    join(projectPath, "node_modules", "vitest", "vitest.mjs"),
+    "run",
+    "--reporter=default",
+    `--reporter=${join(projectPath, "scripts", "countResults.mjs")}`,
+    ...(quick ? ["--exclude=**/*.slow.test.ts"] : []),
+    ...chosen,
+  ],
+  { RESULTS_FILE: resultsFile },
+);
 
-let summary = "0 passed, 1 failed";
+let results = { passed: 0, failed: 1 };
 try {
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(resultsFile, "utf8"));
-  summary = `${numPassedTests} passed, ${numFailedTests} failed`;
+  results = JSON.parse(readFileSync(resultsFile, "utf8"));
 } catch (error) {
   console.error(`The test runner left no results: ${error.message}`);
 }
-rmSync(results, { recursive: true, force: true });
-if (!checksPass) console.error("Types or lint failed: see above.");
-console.log(summary);
-process.exitCode = checksPass && testsPass ? 0 : 1;
+rmSync(folder, { recursive: true, force: true });
+if (failedChecks.length > 0) console.error(`Failed, see above: ${failedChecks.join(", ")}`);
+// The runner also fails when it finds no test.
+const failed = Math.max(results.failed, testsPass ? 0 : 1) + failedChecks.length;
+console.log(`${results.passed} passed, ${failed} failed`);
+process.exitCode = failed > 0 ? 1 : 0;

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { replaceFile } from "../app/node/files/replaceFile.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -24,7 +25,7 @@ const shown = (page: Page) =>
 
 async function pretendRunningSite(orvel: Orvel, page: Page): Promise<void> {
   const site = { id: "a1b2c3d4", name: "Northwind Bakery", path: "~/northwind", domain: "northwind.local" };
-  await writeFile(join(orvel.userDataPath, "sites.json"), JSON.stringify({ [site.id]: site }));
+  replaceFile(join(orvel.userDataPath, "sites.json"), JSON.stringify({ [site.id]: site }));
   await page.evaluate((id) => {
     window.desktopShell.send("updateSiteStatus", id, "running");
     // This is answered after the event has arrived.

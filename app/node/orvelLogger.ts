@@ -17,10 +17,12 @@ const colours = {
   silly: "gray",
 } as const;
 
-/** Only for the console. The log files always contain what support needs to see. */
+const { NODE_ENV, ORVELWP_LOG_LEVEL } = process.env;
+/** Only for the console, where `silent` hides everything. The log files always contain what support needs to see. */
 const consoleLevel =
-  logLevels.find((level) => level === process.env.ORVELWP_LOG_LEVEL) ??
-  (process.env.NODE_ENV === "production" ? "info" : "debug");
+  ORVELWP_LOG_LEVEL === "silent"
+    ? undefined
+    : (logLevels.find((level) => level === ORVELWP_LOG_LEVEL) ?? (NODE_ENV === "production" ? "info" : "debug"));
 
 let files: { level: LogLevel; file: RotatingFile }[] = [];
 
@@ -54,7 +56,7 @@ function createLogger(tags: Record<string, string>): Logger {
 }
 
 function write(level: LogLevel, tags: Record<string, string>, text: string | Error, meta?: object | null): void {
-  const passes = (limit: LogLevel) => logLevels.indexOf(level) <= logLevels.indexOf(limit);
+  const passes = (limit?: LogLevel) => limit !== undefined && logLevels.indexOf(level) <= logLevels.indexOf(limit);
   const outputs = openFiles().filter((output) => passes(output.level));
   if (outputs.length === 0 && !passes(consoleLevel)) return;
 

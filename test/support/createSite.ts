@@ -1,6 +1,7 @@
 import { chmod, cp, mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { replaceFile } from "../../app/node/files/replaceFile.ts";
 import type { SiteJSON } from "../../app/shared/types/SiteJSON.ts";
 import type { Orvel } from "./startOrvel.ts";
 
@@ -35,6 +36,6 @@ export async function createSite(orvel: Orvel, id: string, pages: Record<string,
 
   const registryPath = join(orvel.userDataPath, "sites.json");
   const sites = JSON.parse(await readFile(registryPath, "utf8").catch(() => "{}")) as object;
-  await writeFile(registryPath, JSON.stringify({ ...sites, [id]: site }));
+  replaceFile(registryPath, JSON.stringify({ ...sites, [id]: site }));
   return site;
 }

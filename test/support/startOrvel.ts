@@ -1,5 +1,4 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { randomInt } from "node:crypto";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from "node:fs/promises";
@@ -9,6 +8,7 @@ import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { unreachableEndpoints } from "../standIns/unreachableEndpoints.ts";
 import { findFreePorts } from "./findFreePorts.ts";
+import { takePorts } from "./takePorts.ts";
 
 const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
 
@@ -29,11 +29,13 @@ export class Orvel {
   readonly home: string;
   readonly process: ChildProcess;
   readonly #addresses: string[] = [];
+  readonly #releasePorts: () => void;
   output = "";
 
-  private constructor(home: string, process: ChildProcess) {
+  private constructor(home: string, process: ChildProcess, releasePorts: () => void) {
     this.home = home;
     this.process = process;
+    this.#releasePorts = releasePorts;
     process.stderr?.on("data", (chunk) => (this.output += chunk));
     createInterface({ input: process.stdout! }).on("line", (line) => {
       this.output += `${line}\n`;
@@ -51,6 +53,7 @@ export class Orvel {
     const home = options.home ?? (await mkdtemp(join(tmpdir(), "orvel-")));
     const answersPath = join(home, "answers.json");
     if (!existsSync(answersPath)) await fillHome(home);
+    const sitePorts = await takePorts();
     const [program, ...programArguments] = [...(options.launcher ?? []), process.execPath, entry];
     const child = spawn(program!, [...programArguments, ...(options.arguments ?? [])], {
       env: {
@@ -66,14 +69,13 @@ export class Orvel {
         ORVEL_ENDPOINTS: join(home, "endpoints.json"),
         ORVEL_HOSTS_FILE: join(home, "hosts"),
         ORVEL_ROUTER_PORTS: (await findFreePorts(2)).join(),
-        // Other tests start sites at the same time, so the range is random. Higher ports are those that systems assign.
-        ORVEL_FIRST_SITE_PORT: String(randomInt(230, 320) * 100),
+        ORVEL_FIRST_SITE_PORT: String(sitePorts.first),
         PATH: join(home, "bin") + delimiter + process.env.PATH,
         ...options.environment,
       },
       stdio: ["ignore", "pipe", "pipe"],
     });
-    return new Orvel(home, child);
+    return new Orvel(home, child, sitePorts.release);
   }
 
   get userDataPath(): string {
@@ -137,6 +139,7 @@ export class Orvel {
     await this.ended();
     clearTimeout(impatience);
     await endServersOf(this.home);
+    this.#releasePorts();
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
 }
