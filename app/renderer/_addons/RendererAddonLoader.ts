@@ -8,10 +8,7 @@ import { loadAddonFilesByAddress } from "./addonFiles.ts";
 import { createWindowContext } from "./createWindowContext.ts";
 import { type AddonScript, runModule } from "./runModule.ts";
 
-declare global {
-  /** The window entries of add-ons, which the page loads as scripts before its own. Null if the file is missing. */
-  var orvelAddons: Record<string, AddonScript | null> | undefined;
-}
+export { loadRendererApi } from "../_helpers/moduleResolution.ts";
 
 const logger = getLogger({ thread: "renderer", class: "RendererAddonLoader" });
 

@@ -1,9 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
 import { Redirect, Route, Switch } from "react-router-dom";
 import { ToastContainer } from "../_components/feedback/ToastContainer.tsx";
 import { ModalContainer } from "../_components/modals/TarnModal.tsx";
-import { orvelHistory } from "../_helpers/orvelHistory.ts";
+import { whenFirstScreenIsShown } from "../_helpers/firstScreen.ts";
 import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
@@ -23,8 +22,7 @@ const SettingsPage = loadWhenShown(async () => (await import("../mainPage/otherS
 const appStore = new AppStore();
 listenToMainProcess();
 installDocumentHandlers();
-// A redirect would render an empty window first, and the consent questions would then delay the actual screen.
-if (orvelHistory.location.pathname === "/") orvelHistory.replace("/main");
+whenFirstScreenIsShown.then(askForMissingConsent).catch(reportError);
 
 const deleteMultipleSitesConfirm = () => {
   confirmDeleteSites(appStore.selectedSites).catch(reportError);
@@ -42,7 +40,6 @@ export const App = observer(function App() {
     unselectSite,
     deleteMultipleSitesConfirm,
   };
-  useEffect(askForMissingConsent, []);
 
   return (
     <AddonsContext value={appStore.addonsContext}>

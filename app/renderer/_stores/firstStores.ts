@@ -1,0 +1,23 @@
+import { configure } from "mobx";
+import { BannerStore } from "./BannerStore.ts";
+import { HubStore } from "./HubStore.ts";
+import { OfflineStore } from "./OfflineStore.ts";
+import { RouterStore } from "./RouterStore.ts";
+import { SidebarStore } from "./SidebarStore.ts";
+import { SitesStore } from "./SitesStore.ts";
+
+configure({ enforceActions: "always" });
+
+/** Creates the stores that the first screen reads. All others come with `RootStore`, which is loaded after it. */
+export const createFirstStores = () => ({
+  $router: new RouterStore(),
+  $offline: new OfflineStore(),
+  $sites: new SitesStore(),
+  $hub: new HubStore(),
+  $banner: new BannerStore(),
+});
+
+export const firstStores = createFirstStores();
+
+/** Not part of `RootStore`, because add-ons find the same in the GraphQL cache. */
+export const $sidebar = new SidebarStore();
