@@ -7,8 +7,8 @@ const renderer = normalizePath(fileURLToPath(new URL("app/renderer/", import.met
 const pages = `${renderer}_browserWindows/`;
 const smallWindows = ["about", "dialog", "tos", "updater"];
 
-/** What the main window loads only after its first screen, since each of these brings a lot of code with it. */
-const later = ["_graphql/orvelClient.ts", "_stores/RootStore.ts", "mainPage/otherScreens.ts"];
+/** The first screen consists of these rooms, and of shared ones except for what brings a lot of code with it. */
+const firstScreen = /^(app|mainPage|sitesSidebar|productDrawer|_(?!graphql\/orvelClient|stores\/RootStore)\w+)\//;
 
 const loaded = new Map<string, Set<string>>();
 
@@ -49,7 +49,8 @@ const keepFirstWindowSmall: Plugin = {
     const first = new Set(files.filter(({ moduleIds }) => moduleIds.includes(`${pages}app.tsx`)));
     for (const { imports } of first) for (const file of files) if (imports.includes(file.fileName)) first.add(file);
     const modules = [...first].flatMap(({ moduleIds }) => moduleIds);
-    for (const module of later.map((path) => renderer + path).filter((id) => modules.includes(id))) {
+    for (const module of modules.filter((id) => id.startsWith(renderer))) {
+      if (firstScreen.test(module.slice(renderer.length))) continue;
       const importers = this.getModuleInfo(module)?.importers.filter((id) => modules.includes(id)) ?? [];
       this.error(`The first window must not load ${module}. Use import() in ${importers.join(" or ")}.`);
     }
