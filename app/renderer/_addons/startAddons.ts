@@ -1,6 +1,7 @@
 import { watchAddonCode } from "../../shared/hooks/addonCode.ts";
-import { loadAfterFirstScreen } from "../_helpers/firstScreen.ts";
+import { loadRendererApi } from "../_helpers/moduleResolution.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
+import { RendererAddonLoader } from "./RendererAddonLoader.ts";
 import type { AddonScript } from "./runModule.ts";
 
 declare global {
@@ -8,22 +9,22 @@ declare global {
   var orvelAddons: Record<string, AddonScript | null> | undefined;
 }
 
-const loadAddonLoader = loadAfterFirstScreen(() => import("./RendererAddonLoader.ts"));
+const hasAddons = pageContext.appState.addons.some(({ renderer }) => renderer);
+// Add-ons get all stores. They load while the rest of the window's code begins to run.
+const stores = hasAddons ? import("../_stores/RootStore.ts") : undefined;
 
 /** Starts the add-ons of the main window. Wait for this before the first drawing, because they take part in it. */
 export async function startAddons(): Promise<void> {
-  if (!pageContext.appState.addons.some(({ renderer }) => renderer)) return;
-  const { RendererAddonLoader, loadRendererApi } = await loadAddonLoader();
+  if (!stores) return;
   const { desktopShell } = window;
   if (globalThis.orvelAddons) {
     watchAddonCode((name) => desktopShell.send("addonWatch:running", name));
-    await Promise.all([
-      // If an add-on blocks the page, only messages that were sent over an open connection still arrive.
-      desktopShell.invoke("addonWatch:connect").catch(reportError),
-      Object.values(globalThis.orvelAddons).some(usesClient) && loadRendererApi(),
-    ]);
+    // If an add-on blocks the page, only messages that were sent over an open connection still arrive.
+    const connected = desktopShell.invoke("addonWatch:connect").catch(reportError);
+    if (Object.values(globalThis.orvelAddons).some(usesClient)) await loadRendererApi();
+    await connected;
   }
-  new RendererAddonLoader();
+  new RendererAddonLoader((await stores).$root);
 }
 
 /** Whether an add-on needs the GraphQL client, which others don't have to wait for. */

@@ -1,5 +1,6 @@
 import "../../shell/page/index.ts";
 import "../_helpers/startWindow.ts";
+import "../_helpers/moduleResolution.ts";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
@@ -20,5 +21,5 @@ const draw = () => {
     ),
   );
 };
-// Without `await`, because the code that this loads imports from the file that this module becomes a part of.
+// With `await`, this would wait forever: add-ons get stores that import from the built file that this is a part of.
 startAddons().then(draw).catch(reportError);

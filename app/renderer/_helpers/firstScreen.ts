@@ -1,5 +1,4 @@
-/** A hidden window isn't painted, and must not wait for it. */
-const LONGEST_WAIT_MS = 100;
+const LONGEST_PAINT_MS = 1000;
 
 const { promise, resolve } = Promise.withResolvers<void>();
 
@@ -8,11 +7,11 @@ export const whenFirstScreenIsShown = promise;
 
 export const reportFirstScreen = resolve;
 
-/** Resolves when the browser has painted what was just rendered. */
+/** Resolves when the browser has painted what was just rendered. A hidden window isn't painted, so nothing waits then. */
 export function whenPainted(): Promise<void> {
   return new Promise((resolvePainted) => {
     requestAnimationFrame(() => setTimeout(resolvePainted));
-    setTimeout(resolvePainted, LONGEST_WAIT_MS);
+    setTimeout(resolvePainted, document.hidden ? 0 : LONGEST_PAINT_MS);
   });
 }
 

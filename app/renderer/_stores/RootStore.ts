@@ -2,6 +2,7 @@ import { getLogger } from "../../shared/logging.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
+import { OfflineStore } from "./OfflineStore.ts";
 
 const logger = getLogger({ class: "RootStore" });
 
@@ -15,7 +16,7 @@ export let $root: RootStore;
 export class RootStore {
   readonly #first = $root ? createFirstStores() : firstStores;
   readonly $router = this.#first.$router;
-  readonly $offline = this.#first.$offline;
+  readonly $offline = new OfflineStore();
   readonly $sites = this.#first.$sites;
   readonly $createSite = new CreateSiteStore();
   readonly $hub = this.#first.$hub;

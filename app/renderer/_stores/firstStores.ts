@@ -1,17 +1,18 @@
 import { configure } from "mobx";
 import { BannerStore } from "./BannerStore.ts";
 import { HubStore } from "./HubStore.ts";
-import { OfflineStore } from "./OfflineStore.ts";
 import { RouterStore } from "./RouterStore.ts";
 import { SidebarStore } from "./SidebarStore.ts";
 import { SitesStore } from "./SitesStore.ts";
 
 configure({ enforceActions: "always" });
 
-/** Creates the stores that the first screen reads. All others come with `RootStore`, which is loaded after it. */
+/**
+ * Creates the stores that the first screen reads, and the one that keeps the addresses of sites right. All others come
+ * with `RootStore`, which is loaded later.
+ */
 export const createFirstStores = () => ({
   $router: new RouterStore(),
-  $offline: new OfflineStore(),
   $sites: new SitesStore(),
   $hub: new HubStore(),
   $banner: new BannerStore(),

@@ -10,7 +10,7 @@ import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { loadWhenShown } from "../_page/loadWhenShown.tsx";
 import { RoutePlus } from "../_page/RoutePlus.tsx";
 import { Window } from "../_page/Window.tsx";
-import { ClientContext } from "../_graphql/ClientContext.tsx";
+import { ClientProvider } from "../_graphql/ClientProvider.tsx";
 import { MainDragDrop } from "./MainDragDrop.tsx";
 import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
@@ -64,7 +64,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
     (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
-      <ClientContext>
+      <ClientProvider>
         <MainDragDrop />
         <MainVerticalNav
           selectedSites={selectedSites}
@@ -106,7 +106,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             </ErrorBoundaryDialog>
           </Switch>
         </div>
-      </ClientContext>
+      </ClientProvider>
     </Window>
   );
 }

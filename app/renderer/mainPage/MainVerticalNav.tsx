@@ -19,6 +19,7 @@ interface MainVerticalNavProps {
 }
 
 const AddonUpdateCount = loadWhenShown(async () => {
+  // Although it is a part of the first screen, that must not wait for it.
   await whenFirstScreenIsShown;
   return (await import("./otherScreens.ts")).AddonUpdateCount;
 });

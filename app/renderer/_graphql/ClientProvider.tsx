@@ -21,6 +21,6 @@ export function provideClient(client: ApolloClient): void {
 }
 
 /** Lets all components inside it use the window's GraphQL client as soon as that has loaded. */
-export const ClientContext = observer(function ClientContext({ children }: { children: ReactNode }) {
+export const ClientProvider = observer(function ClientProvider({ children }: { children: ReactNode }) {
   return <ApolloContext value={provided.value}>{children}</ApolloContext>;
 });
