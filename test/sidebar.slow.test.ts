@@ -176,3 +176,18 @@ test("after a failure, all sites can still be stopped", async () => {
   expect(await stopAll.isDisabled()).toBe(true);
   await expect.poll(() => stopAll.isEnabled()).toBe(true);
 });
+
+test("the list needs only the first files of the window, and later does what it was told before", async () => {
+  const { promise: rest, resolve: loadRest } = Promise.withResolvers<void>();
+  await page.route(/assets\/(?!app|window|rolldown)[^/]*\.js$/, async (route) => {
+    await rest;
+    await route.continue();
+  });
+  await page.reload();
+  await group("Group 0").click();
+  await row("B").click();
+  expect(await getSelection()).toBe("B");
+  loadRest();
+  await page.getByRole("button", { name: "Group 0", expanded: false }).waitFor();
+  await page.getByRole("heading", { name: "B", exact: true }).waitFor();
+});

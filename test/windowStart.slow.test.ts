@@ -36,6 +36,7 @@ beforeAll(async () => {
     sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
     "error-reporting": { enabled: false },
     "data-collection": { enabled: false },
+    "enabled-addons": { notes: true },
   };
   for (const [name, data] of Object.entries(records)) {
     await writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(data));
@@ -44,14 +45,13 @@ beforeAll(async () => {
   const addon = { name: "notes", slug: "notes", productName: "Notes", version: "1.0.0", renderer: "notes.js" };
   await mkdir(join(home, "Orvel", "addons", "notes"), { recursive: true });
   await writeFile(join(home, "Orvel", "addons", "notes", "package.json"), JSON.stringify(addon));
+  const entry = `window.orvel = { ...require("@gettarnwell/orvel"), ...require("@gettarnwell/orvel/renderer") };`;
+  await writeFile(join(home, "Orvel", "addons", "notes", "notes.js"), entry);
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start({ home })]);
   page = await browser.newPage();
   page.on("request", (request) => requested.push(request.url()));
   await page.goto(await orvel.nextWindow());
-  await page.evaluate(() => {
-    const names = ["@gettarnwell/orvel", "@gettarnwell/orvel/renderer"];
-    window.orvel = Object.assign({}, ...names.map((name) => window.require(name) as object)) as Shared;
-  });
+  await page.waitForFunction(() => window.orvel);
 });
 afterAll(async () => {
   await browser.close();

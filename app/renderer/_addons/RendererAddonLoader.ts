@@ -4,20 +4,19 @@ import { getLogger } from "../../shared/logging.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
 import type { AppState } from "../../shared/types/AppState.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
+import type { RootStore } from "../_stores/RootStore.ts";
 import { loadAddonFilesByAddress } from "./addonFiles.ts";
 import { createWindowContext } from "./createWindowContext.ts";
 import { type AddonScript, runModule } from "./runModule.ts";
-
-declare global {
-  /** The window entries of add-ons, which the page loads as scripts before its own. Null if the file is missing. */
-  var orvelAddons: Record<string, AddonScript | null> | undefined;
-}
 
 const logger = getLogger({ thread: "renderer", class: "RendererAddonLoader" });
 
 /** Starts the window entries of the enabled add-ons. Changes take effect when the window loads again. */
 export class RendererAddonLoader {
-  constructor() {
+  readonly #store: RootStore;
+
+  constructor(store: RootStore) {
+    this.#store = store;
     loadAddonFilesByAddress();
     this.loadAddons();
   }
@@ -42,7 +41,7 @@ export class RendererAddonLoader {
     try {
       logger.debug(`Loading Add-on: ${renderer}`);
       if (!script) throw new SyntaxError("One of its scripts is not valid. The developer tools show which one.");
-      runAddonCode(name, () => start(addon, script));
+      runAddonCode(name, () => start(addon, script, this.#store));
     } catch (error) {
       logger.error(`Error Loading Add-on: ${renderer}`, { error });
       // oxlint-disable-next-line no-console -- authors of add-ons look for errors there
@@ -52,14 +51,14 @@ export class RendererAddonLoader {
   }
 }
 
-function start({ name, renderer }: AddonRecord, script: AddonScript): void {
+function start({ name, renderer }: AddonRecord, script: AddonScript, store: RootStore): void {
   const exported = runModule(script, script.entry) as { default?: unknown } | undefined;
   const Addon = exported?.default || exported;
   if (typeof Addon !== "function") {
     logger.info(`Add-on does not export a function/class: ${renderer}`);
     return;
   }
-  const context = createWindowContext(name);
+  const context = createWindowContext(name, store);
   // Arrow functions have no prototype. They can be called, but not constructed.
   if (Addon.prototype) Reflect.construct(Addon, [context]);
   else Addon(context);

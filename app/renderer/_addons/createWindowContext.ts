@@ -7,7 +7,7 @@ import type { ProcessContext } from "../../shared/processContext.ts";
 import type { PageShell } from "../../shell/shell.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
-import { $root, type RootStore } from "../_stores/RootStore.ts";
+import type { RootStore } from "../_stores/RootStore.ts";
 import { fileSystem } from "./nodeModules.ts";
 
 interface Notifier {
@@ -36,7 +36,7 @@ const { desktopShell } = window;
 const fileSystemToolkit = desktopShell.remote("fileSystemToolkit");
 const notifier = desktopShell.remote<Notifier>("notifier");
 
-export function createWindowContext(addonName: string): WindowAddonContext {
+export function createWindowContext(addonName: string, store: RootStore): WindowAddonContext {
   const { shellPaths, homePath, orvelVersion } = pageContext.processContext as ProcessContext;
   const { appPath, userDataPath } = shellPaths;
   return {
@@ -49,7 +49,7 @@ export function createWindowContext(addonName: string): WindowAddonContext {
     UI: React,
     UIRouter: { Router, Route, Link, NavLink },
     events: { send: sendIPCEvent },
-    store: $root,
+    store,
     hooks: HooksRenderer,
     storage: createAddonStorage(UserData, addonName),
   };

@@ -5,6 +5,7 @@ import { createClient } from "graphql-ws";
 import { OperationTypeNode } from "graphql";
 import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { provideClient } from "./ClientProvider.tsx";
 
 function whenServerStarts(): Promise<GraphQLConnectionInfo> {
   return new Promise((resolve) => {
@@ -50,3 +51,4 @@ export const orvelClient = new ApolloClient({
   cache: new InMemoryCache(),
   devtools: { enabled: true },
 });
+provideClient(orvelClient);

@@ -1,6 +1,26 @@
+const LONGEST_PAINT_MS = 1000;
+
 const { promise, resolve } = Promise.withResolvers<void>();
 
 /** Whatever the first screen doesn't need waits for this, because it would delay it. */
 export const whenFirstScreenIsShown = promise;
 
 export const reportFirstScreen = resolve;
+
+/** Resolves when the browser has painted what was just rendered. A hidden window isn't painted, so nothing waits then. */
+export function whenPainted(): Promise<void> {
+  return new Promise((resolvePainted) => {
+    requestAnimationFrame(() => setTimeout(resolvePainted));
+    setTimeout(resolvePainted, document.hidden ? 0 : LONGEST_PAINT_MS);
+  });
+}
+
+/**
+ * Keeps code out of the first window. The returned function loads it when it is called, and by itself that happens right
+ * after the first screen has appeared.
+ */
+export function loadAfterFirstScreen<Code>(load: () => Promise<Code>): () => Promise<Code> {
+  // A failure is told when the code is needed, which tries again.
+  whenFirstScreenIsShown.then(load).catch(() => undefined);
+  return load;
+}

@@ -4,13 +4,12 @@ import * as ReactDOMClient from "react-dom/client";
 import * as ReactRouterDOM from "react-router-dom";
 import * as jsxRuntime from "react/jsx-runtime";
 import * as orvel from "../../api/index.ts";
-import * as orvelRenderer from "../../api/renderer.ts";
 import type { windowModules } from "../../shared/constants/addons.ts";
 import { nodeModules } from "../_addons/nodeModules.ts";
+import { loadAfterFirstScreen } from "./firstScreen.ts";
 
-const modules: Record<(typeof windowModules)[number], unknown> = {
+const modules: Partial<Record<(typeof windowModules)[number], unknown>> = {
   "@gettarnwell/orvel": orvel,
-  "@gettarnwell/orvel/renderer": orvelRenderer,
   react: React,
   "react/jsx-runtime": jsxRuntime,
   // Our own build of React lacks this function, which authors' compilers use while they develop.
@@ -19,6 +18,11 @@ const modules: Record<(typeof windowModules)[number], unknown> = {
   "react-dom/client": ReactDOMClient,
   "react-router-dom": ReactRouterDOM,
 };
+
+/** Adds `@gettarnwell/orvel/renderer`, which contains the GraphQL client. */
+export const loadRendererApi = loadAfterFirstScreen(async () => {
+  modules["@gettarnwell/orvel/renderer"] = await import("../../api/renderer.ts");
+});
 
 /** The `require` function for add-ons. It returns the modules that they share with the window. */
 export function requireModule(name: string): unknown {

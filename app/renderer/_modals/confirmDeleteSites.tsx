@@ -1,5 +1,5 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
-import { $root } from "../_stores/RootStore.ts";
+import { firstStores } from "../_stores/firstStores.ts";
 import styles from "./confirmDeleteSites.module.css";
 import { confirmDeletion } from "./confirmDeletion.ts";
 
@@ -10,7 +10,7 @@ export async function confirmDeleteSites(siteIds: readonly string[]): Promise<vo
     message: (
       <ul className={styles.sites}>
         {siteIds.map((siteId) => (
-          <li key={siteId}>{$root.$sites.getSiteStoreBySiteId(siteId)?.name}</li>
+          <li key={siteId}>{firstStores.$sites.getSiteStoreBySiteId(siteId)?.name}</li>
         ))}
       </ul>
     ),

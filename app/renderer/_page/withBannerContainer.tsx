@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { ComponentType, ReactNode } from "react";
 import { BannerCarousel } from "../_components/feedback/BannerCarousel.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
-import { useRootStores } from "../_stores/useRootStores.ts";
+import { firstStores } from "../_stores/firstStores.ts";
 import styles from "./withBannerContainer.module.css";
 
 /** Wraps a screen in the page's `main` element, and shows the banners for this screen above it. */
@@ -12,7 +12,7 @@ export function withBannerContainer<Props extends object>(
   label?: string,
 ): (props: Props) => ReactNode {
   return observer(function BannerContainer(props: Props) {
-    const { $banner } = useRootStores().$root;
+    const { $banner } = firstStores;
     const banners = $banner.banners.filter((banner) => [domain, BannerStoreDomain.ALL].includes(banner.domain));
     return (
       <main className={styles.page} aria-label={label}>

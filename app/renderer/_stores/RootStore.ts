@@ -1,29 +1,27 @@
-import { configure } from "mobx";
 import { getLogger } from "../../shared/logging.ts";
-import { BannerStore } from "./BannerStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
-import { HubStore } from "./HubStore.ts";
+import { createFirstStores, firstStores } from "./firstStores.ts";
 import { OfflineStore } from "./OfflineStore.ts";
-import { RouterStore } from "./RouterStore.ts";
-import { SitesStore } from "./SitesStore.ts";
-
-configure({ enforceActions: "always" });
 
 const logger = getLogger({ class: "RootStore" });
 
 /** The stores of this window. Add-ons get them as their `store`. */
 export let $root: RootStore;
 
-/** Owns all stores of a window. They are created once, in this order, and live as long as the window. */
+/**
+ * Owns all stores of a window. They are created once and live as long as the window. The first screen does without this
+ * module, so a new store belongs here unless that screen reads it.
+ */
 export class RootStore {
-  readonly $router = new RouterStore();
+  readonly #first = $root ? createFirstStores() : firstStores;
+  readonly $router = this.#first.$router;
   readonly $offline = new OfflineStore();
-  readonly $sites = new SitesStore();
-  readonly $hub = new HubStore();
-  readonly $banner = new BannerStore();
-  readonly $featureFlags = new FeatureFlagStore();
+  readonly $sites = this.#first.$sites;
   readonly $createSite = new CreateSiteStore();
+  readonly $hub = this.#first.$hub;
+  readonly $banner = this.#first.$banner;
+  readonly $featureFlags = new FeatureFlagStore();
 
   constructor(forceNewInstance = false) {
     if (!$root || forceNewInstance) return;

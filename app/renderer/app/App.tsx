@@ -1,17 +1,15 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
 import { Redirect, Route, Switch } from "react-router-dom";
 import { ToastContainer } from "../_components/feedback/ToastContainer.tsx";
 import { ModalContainer } from "../_components/modals/TarnModal.tsx";
-import { orvelHistory } from "../_helpers/orvelHistory.ts";
-import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
+import { whenFirstScreenIsShown } from "../_helpers/firstScreen.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { loadWhenShown } from "../_page/loadWhenShown.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
-import { askForMissingConsent } from "../consent/askForConsent.tsx";
 import { MainPage } from "../mainPage/MainPage.tsx";
 import { AddonRoutes } from "./AddonRoutes.tsx";
+import { ask } from "./ask.ts";
 import { AppStore } from "./AppStore.ts";
 import { installDocumentHandlers } from "./documentHandlers.ts";
 import { listenToMainProcess } from "./listenToMainProcess.ts";
@@ -23,12 +21,9 @@ const SettingsPage = loadWhenShown(async () => (await import("../mainPage/otherS
 const appStore = new AppStore();
 listenToMainProcess();
 installDocumentHandlers();
-// A redirect would render an empty window first, and the consent questions would then delay the actual screen.
-if (orvelHistory.location.pathname === "/") orvelHistory.replace("/main");
+void whenFirstScreenIsShown.then(() => ask(({ askForMissingConsent }) => askForMissingConsent()));
 
-const deleteMultipleSitesConfirm = () => {
-  confirmDeleteSites(appStore.selectedSites).catch(reportError);
-};
+const deleteMultipleSitesConfirm = () => ask(({ confirmDeleteSites }) => confirmDeleteSites(appStore.selectedSites));
 
 /** The content of the main window. */
 export const App = observer(function App() {
@@ -42,7 +37,6 @@ export const App = observer(function App() {
     unselectSite,
     deleteMultipleSitesConfirm,
   };
-  useEffect(askForMissingConsent, []);
 
   return (
     <AddonsContext value={appStore.addonsContext}>

@@ -8,8 +8,9 @@ import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { orvelHistory } from "../_helpers/orvelHistory.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
-import { $root } from "../_stores/RootStore.ts";
+import { firstStores } from "../_stores/firstStores.ts";
 
+const { $sites } = firstStores;
 const logger = getLogger({ class: "AppStore" });
 
 /** The main window's application state: what it shares with the main process, and the selected sites. */
@@ -41,7 +42,7 @@ export class AppStore {
       unselectAllSites: action,
     });
     // After a reload of the page, running sites must show as running right away.
-    $root.$sites.setSiteStatuses(siteStatuses);
+    $sites.setSiteStatuses(siteStatuses);
     this.#followMainProcess();
     this.#tellMainProcess();
   }
@@ -73,12 +74,12 @@ export class AppStore {
     const { [siteId]: _known, ...others } = this.siteStatuses;
     const isKnownSite = Object.hasOwn(this.sites, siteId);
     this.siteStatuses = isKnownSite ? { ...others, [siteId]: status } : others;
-    if (isKnownSite) $root.$sites.setSiteStatuses({ [siteId]: status });
+    if (isKnownSite) $sites.setSiteStatuses({ [siteId]: status });
   };
 
   readonly replaceSiteStatuses = (siteStatuses: AppState["siteStatuses"]): void => {
     this.siteStatuses = siteStatuses;
-    $root.$sites.setSiteStatuses(siteStatuses);
+    $sites.setSiteStatuses(siteStatuses);
   };
 
   readonly mergeState = ({ siteStatuses, selectedSites, ...addonState }: Partial<AppState>): void => {

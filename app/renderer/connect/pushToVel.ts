@@ -1,13 +1,13 @@
 import type { InstallReady } from "../../shared/types/InstallReady.ts";
 import { toast } from "../_components/feedback/toast.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { $root } from "../_stores/RootStore.ts";
+import { firstStores } from "../_stores/firstStores.ts";
 
 /** Starts a push to the new environment that was created for it. */
 export async function pushToVel(install: InstallReady): Promise<void> {
   const { veltraneSiteId, veltraneInstallName, environment } = install;
   const environmentName = environment.charAt(0).toUpperCase() + environment.slice(1);
-  const site = $root.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
+  const site = firstStores.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
   const created = site ? `environment for ${site.name}` : `environment ${veltraneInstallName}`;
   toast({
     type: "success",

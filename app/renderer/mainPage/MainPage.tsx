@@ -1,9 +1,8 @@
-import { ApolloProvider } from "@apollo/client/react";
 import { CircleQuestionMark, CloudDownload, CloudUpload, FileArchive } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
-import { reportFirstScreen } from "../_helpers/firstScreen.ts";
+import { reportFirstScreen, whenPainted } from "../_helpers/firstScreen.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { EmptyPage } from "../_page/EmptyPage.tsx";
@@ -11,17 +10,13 @@ import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { loadWhenShown } from "../_page/loadWhenShown.tsx";
 import { RoutePlus } from "../_page/RoutePlus.tsx";
 import { Window } from "../_page/Window.tsx";
-import { orvelClient } from "../_graphql/orvelClient.ts";
+import { ClientProvider } from "../_graphql/ClientProvider.tsx";
 import { MainDragDrop } from "./MainDragDrop.tsx";
 import styles from "./MainPage.module.css";
 import { MainVerticalNav } from "./MainVerticalNav.tsx";
 import { SelectSite } from "./SelectSite.tsx";
 import { ProductDrawer } from "../productDrawer/ProductDrawer.tsx";
-import { fillCache } from "../sitesSidebar/fillCache.ts";
-import { SitesInCache } from "../sitesSidebar/SitesInCache.tsx";
 import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
-
-fillCache();
 
 const Blueprints = loadWhenShown(async () => (await import("./otherScreens.ts")).Blueprints);
 const CreateSite = loadWhenShown(async () => (await import("./otherScreens.ts")).CreateSite);
@@ -55,8 +50,10 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
 
   useEffect(() => {
     sendIPCEvent("refreshSiteStatuses");
-    sendIPCEvent("main-window-ready");
-    reportFirstScreen();
+    void whenPainted().then(() => {
+      sendIPCEvent("main-window-ready");
+      reportFirstScreen();
+    });
     const timer = setTimeout(() => setFadeIn(false), FADE_IN_MS);
     return () => clearTimeout(timer);
   }, []);
@@ -67,8 +64,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
     (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
-      <ApolloProvider client={orvelClient}>
-        <SitesInCache />
+      <ClientProvider>
         <MainDragDrop />
         <MainVerticalNav
           selectedSites={selectedSites}
@@ -110,7 +106,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             </ErrorBoundaryDialog>
           </Switch>
         </div>
-      </ApolloProvider>
+      </ClientProvider>
     </Window>
   );
 }

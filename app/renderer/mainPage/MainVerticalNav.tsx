@@ -1,18 +1,13 @@
-import { useQuery } from "@apollo/client/react";
 import { AppWindow, CloudUpload, Layers, LayoutGrid, LifeBuoy, Plus, Puzzle } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { use } from "react";
 import { useLocation } from "react-router-dom";
 import { getHubUrls } from "../../shared/constants/hub.ts";
-import { computeAvailableAddonUpdateCount } from "../_actions/addonUpdates.ts";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Icon } from "../_components/Icon.tsx";
+import { whenFirstScreenIsShown } from "../_helpers/firstScreen.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { NotificationCount } from "../_page/NotificationCount.tsx";
-import { AddonsContext } from "../_stores/AddonsContext.ts";
-import { useRootStores } from "../_stores/useRootStores.ts";
-import { addonServiceClient } from "../marketplace/addonServiceClient.ts";
-import { ADDONS_QUERY } from "../marketplace/queries.ts";
+import { loadWhenShown } from "../_page/loadWhenShown.tsx";
+import { firstStores } from "../_stores/firstStores.ts";
 import { LoginTab } from "./LoginTab.tsx";
 import styles from "./MainVerticalNav.module.css";
 import { NavItem } from "./NavItem.tsx";
@@ -23,15 +18,20 @@ interface MainVerticalNavProps {
   onToggleDrawer: () => void;
 }
 
+const AddonUpdateCount = loadWhenShown(async () => {
+  // Although it is a part of the first screen, that must not wait for it.
+  await whenFirstScreenIsShown;
+  return (await import("./otherScreens.ts")).AddonUpdateCount;
+});
+
 /** Parts of the main page that have their own item in the navigation. */
 const otherParts = ["tarnwell", "connect", "support", "marketplace", "blueprints"].map((name) => `/main/${name}`);
 
 /** The main navigation, at the left edge of the window. */
 export const MainVerticalNav = observer(function MainVerticalNav(props: MainVerticalNavProps) {
   const { selectedSites, isDrawerOpen, onToggleDrawer } = props;
-  const { $hub } = useRootStores().$root;
+  const { $hub } = firstStores;
   const { pathname } = useLocation();
-  const updateCount = useAddonUpdateCount();
   const isWithin = (path: string) => pathname.startsWith(path);
   const [selectedSite] = selectedSites;
   const { user } = $hub;
@@ -56,7 +56,7 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
       <NavItem icon={CloudUpload} tooltip="Connect" to="/main/connect" isCurrent={isWithin("/main/connect")} />
       <NavItem icon={Layers} tooltip="Blueprints" to="/main/blueprints" isCurrent={isWithin("/main/blueprints")} />
       <NavItem icon={Puzzle} tooltip="Add-ons" to="/main/marketplace" isCurrent={isWithin("/main/marketplace")}>
-        {updateCount > 0 && <NotificationCount notificationCount={updateCount > 9 ? "9+" : updateCount} />}
+        <AddonUpdateCount />
       </NavItem>
       <NavItem icon={LifeBuoy} tooltip="Support" to="/main/support" isCurrent={isWithin("/main/support")} />
       <div className={styles.filler} />
@@ -77,12 +77,3 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
     </nav>
   );
 });
-
-/** The number of installed add-ons with an update, or 0 until the catalogue has answered. */
-function useAddonUpdateCount(): number {
-  const { visibleAddons } = use(AddonsContext);
-  // Services that sites run on are add-ons too, but they are not in the catalogue.
-  const isAnyListed = visibleAddons.some(({ slug }) => slug);
-  const { data } = useQuery(ADDONS_QUERY, { client: addonServiceClient, skip: !isAnyListed });
-  return (data && computeAvailableAddonUpdateCount(visibleAddons, data.addons)) ?? 0;
-}

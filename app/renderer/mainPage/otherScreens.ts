@@ -1,4 +1,9 @@
-/** The screens that only appear after a click. They are one file, which is loaded as soon as the first screen is shown. */
+/**
+ * The screens that only appear after a click, and everything else that uses GraphQL. They are one file, which is loaded
+ * as soon as the first screen is shown.
+ */
+import "../_graphql/sitesInCache.ts";
+export { AddonUpdateCount } from "./AddonUpdateCount.tsx";
 export { Blueprints } from "../blueprints/Blueprints.tsx";
 export { CreateSite } from "../createSite/CreateSite.tsx";
 export { ExportSite } from "../exportSite/ExportSite.tsx";

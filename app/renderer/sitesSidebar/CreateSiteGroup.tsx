@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { Divider } from "../_components/text/Divider.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import type { ListedSite } from "../_graphql/answers.ts";
-import { SiteGroupsDocument, useCreateSiteGroupMutation } from "../_graphql/operations.ts";
 import styles from "./CreateSiteGroup.module.css";
+import { loadSidebarActions } from "./loadSidebarActions.ts";
 import { SaveInput } from "./SaveInput.tsx";
 import type { SelectionProps } from "./SitesSidebar.tsx";
 
@@ -14,10 +14,6 @@ interface CreateSiteGroupProps extends Pick<SelectionProps, "selectSite"> {
 /** Asks for the name of a new group. Opens when someone calls `triggerCreateSiteGroup`. */
 export function CreateSiteGroup({ sites, selectSite }: CreateSiteGroupProps) {
   const [siteIds, setSiteIds] = useState<readonly string[] | null>(null);
-  const [createSiteGroup] = useCreateSiteGroupMutation({
-    refetchQueries: [SiteGroupsDocument],
-    awaitRefetchQueries: true,
-  });
 
   useEffect(() => {
     const open = ({ detail }: WindowEventMap["createSiteGroup"]) => setSiteIds(detail.siteIds);
@@ -27,7 +23,8 @@ export function CreateSiteGroup({ sites, selectSite }: CreateSiteGroupProps) {
 
   if (!siteIds) return null;
   const create = async (name: string) => {
-    await createSiteGroup({ variables: { name, siteIds: [...siteIds] } });
+    const { createSiteGroup } = await loadSidebarActions();
+    await createSiteGroup(name, siteIds);
     if (siteIds.length > 1) selectSite(siteIds[0]!, true, true);
     setSiteIds(null);
   };

@@ -1,3 +1,4 @@
+import { observer } from "mobx-react-lite";
 import { useEffect, useSyncExternalStore } from "react";
 import { SHOW_CREATE_SITE_GROUP_CTA } from "../../shared/constants/migrations.ts";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
@@ -5,7 +6,7 @@ import { Button } from "../_components/buttons/Button.tsx";
 import { Close } from "../_components/buttons/Close.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { InvertedTheme } from "../_components/text/InvertedTheme.tsx";
-import { useSiteGroupsQuery, useSiteListSitesQuery } from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
 import { Notice } from "./Notice.ts";
 import styles from "./siteGroupNotices.module.css";
 import { triggerCreateSiteGroup } from "../_siteMenus/triggerCreateSiteGroup.ts";
@@ -13,19 +14,18 @@ import { triggerCreateSiteGroup } from "../_siteMenus/triggerCreateSiteGroup.ts"
 const notice = new Notice(SHOW_CREATE_SITE_GROUP_CTA);
 
 /** Announces groups to users who have several sites and no groups yet. */
-export function CreateSiteGroupCTA() {
-  const groupCount = useSiteGroupsQuery().data?.siteGroups.length;
-  const siteCount = useSiteListSitesQuery().data?.sites.length;
+export const CreateSiteGroupCTA = observer(function CreateSiteGroupCTA() {
+  const groupCount = $sidebar.siteGroups.length;
+  const siteCount = $sidebar.sites.length;
   const show = useSyncExternalStore(notice.subscribe, notice.getShow);
 
   useEffect(() => {
-    if (groupCount && groupCount > 1) notice.dismiss();
-    else if (siteCount && siteCount > 1 && show === null) notice.open();
+    if (groupCount > 1) notice.dismiss();
+    else if (siteCount > 1 && show === null) notice.open();
   }, [groupCount, siteCount, show]);
 
-  const isOpen = show === true && groupCount !== undefined && siteCount !== undefined;
   return (
-    <div className={styles.fold} data-open={isOpen}>
+    <div className={styles.fold} data-open={show === true}>
       <div>
         <InvertedTheme>
           <section className={styles.card}>
@@ -45,4 +45,4 @@ export function CreateSiteGroupCTA() {
       </div>
     </div>
   );
-}
+});

@@ -1,8 +1,9 @@
+import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from "react";
 import { Text } from "../_components/text/Text.tsx";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
-import { useSiteGroupsQuery, useSiteListSitesQuery } from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
 import { CreateSiteGroup } from "./CreateSiteGroup.tsx";
 import { CreateSiteGroupCTA } from "./CreateSiteGroupCTA.tsx";
 import { moveFocus } from "./moveFocus.ts";
@@ -14,15 +15,13 @@ import type { SelectionProps } from "./SitesSidebar.tsx";
 let lastScrollTop = 0;
 
 /** The groups of sites, with what people and add-ons put above and below them. */
-export function SiteList(selection: SelectionProps) {
-  const { data: groupsData, error } = useSiteGroupsQuery();
-  const { data: sitesData } = useSiteListSitesQuery();
+export const SiteList = observer(function SiteList(selection: SelectionProps) {
+  const { error, siteGroups, sites, sortSitesByLastStarted } = $sidebar;
   const area = useRef<HTMLElement>(null);
-  const isLoaded = groupsData !== undefined && sitesData !== undefined;
 
   useLayoutEffect(() => {
-    if (isLoaded) area.current?.scrollTo({ top: lastScrollTop });
-  }, [isLoaded]);
+    area.current?.scrollTo({ top: lastScrollTop });
+  }, []);
 
   useEffect(() => {
     const dismissTooltip = (event: MouseEvent) => {
@@ -41,11 +40,8 @@ export function SiteList(selection: SelectionProps) {
       </div>
     );
   }
-  // Takes the space, so that the bar below the list stays in its place.
-  if (!isLoaded) return <div className={styles.area} />;
 
-  const { sites, sortSitesByLastStarted } = sitesData;
-  const groups = groupsData.siteGroups.toSorted((a, b) => b.index - a.index);
+  const groups = siteGroups.toSorted((a, b) => b.index - a.index);
   const handleKey = (event: KeyboardEvent) => moveFocus(event, selection);
   return (
     <nav
@@ -67,7 +63,7 @@ export function SiteList(selection: SelectionProps) {
             key={group.id}
             {...selection}
             group={group}
-            groups={groupsData.siteGroups}
+            groups={siteGroups}
             noHeader={groups.length === 1}
             sites={sites}
             sortSitesByLastStarted={sortSitesByLastStarted}
@@ -79,4 +75,4 @@ export function SiteList(selection: SelectionProps) {
       </div>
     </nav>
   );
-}
+});

@@ -1,11 +1,11 @@
 import { useCallback, useMemo, useState } from "react";
 import { AccordionItem } from "../_components/lists/AccordionItem.tsx";
 import type { ListedSite, SiteGroup } from "../_graphql/answers.ts";
-import { useSetGroupOpenMutation } from "../_graphql/operations.ts";
 import { SiteListGroupDragPreview } from "./drag/SiteListGroupDragPreview.tsx";
 import { useSiteListGroupDrag } from "./drag/useSiteListGroupDrag.ts";
 import { useSiteListGroupDrop } from "./drag/useSiteListGroupDrop.ts";
 import { useSiteListSiteDrop } from "./drag/useSiteListSiteDrop.ts";
+import { act } from "./loadSidebarActions.ts";
 import styles from "./SiteListGroup.module.css";
 import { SiteListGroupHeader } from "./SiteListGroupHeader.tsx";
 import { SiteListRows } from "./SiteListRows.tsx";
@@ -32,7 +32,6 @@ export function SiteListGroup(props: SiteListGroupProps) {
   const { isGroupDropTarget, groupDropRef, borderClass } = useSiteListGroupDrop(group);
   const { isSiteDropTarget, siteDropRef } = useSiteListSiteDrop(group);
   const { containerProps } = useStarredSiteGroupTooltipMigration(group);
-  const [setGroupOpen] = useSetGroupOpenMutation();
 
   const members = useMemo(() => {
     const ids = new Set(siteIds);
@@ -51,10 +50,7 @@ export function SiteListGroup(props: SiteListGroupProps) {
     [groupDragRef, siteDropRef],
   );
 
-  const toggle = () => {
-    const optimisticResponse = { setGroupOpen: { __typename: "SiteGroup" as const, id, open: !open } };
-    setGroupOpen({ variables: { id, open: !open }, optimisticResponse }).catch(reportError);
-  };
+  const toggle = () => act(({ setGroupOpen }) => setGroupOpen(id, !open));
 
   return (
     <section ref={groupDropRef} className={styles.group} data-landing={isGroupDropTarget ? borderClass : undefined}>

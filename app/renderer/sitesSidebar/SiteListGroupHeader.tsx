@@ -3,8 +3,7 @@ import { ThreeDotButton } from "../_components/buttons/ThreeDotButton.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import type { SiteGroup } from "../_graphql/answers.ts";
-import { useRenameSiteGroupMutation } from "../_graphql/operations.ts";
-import { useSiteGroupContextMenu } from "../_siteMenus/useSiteGroupContextMenu.ts";
+import { act, loadSidebarActions } from "./loadSidebarActions.ts";
 import { SaveInput } from "./SaveInput.tsx";
 import styles from "./SiteListGroup.module.css";
 
@@ -20,13 +19,12 @@ interface SiteListGroupHeaderProps {
 export const SiteListGroupHeader = memo(function SiteListGroupHeader(props: SiteListGroupHeaderProps) {
   const { group, renaming, setRenaming, container } = props;
   const { id, name } = group;
-  const items = useSiteGroupContextMenu({ group, setRenaming });
-  const [renameSiteGroup] = useRenameSiteGroupMutation();
   const [threeDotActive, setThreeDotActive] = useState(false);
 
   if (renaming) {
     const rename = async (text: string) => {
-      await renameSiteGroup({ variables: { id, name: text || name } });
+      const { renameSiteGroup } = await loadSidebarActions();
+      await renameSiteGroup(id, text || name);
       setRenaming(false);
     };
     const close = () => setRenaming(false);
@@ -44,20 +42,20 @@ export const SiteListGroupHeader = memo(function SiteListGroupHeader(props: Site
     );
   }
 
+  const openMenu = (place: { x: number; y: number; onClose?: () => void }) =>
+    act(({ createSiteGroupMenu }) => {
+      window.desktopShell.popupMenu(createSiteGroupMenu({ group, setRenaming }), place);
+    });
   const openMenuAtPointer = (event: MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();
-    window.desktopShell.popupMenu(items, { x: event.clientX, y: event.clientY });
+    openMenu({ x: event.clientX, y: event.clientY });
   };
   const openMenuAtButton = (event: MouseEvent) => {
     event.stopPropagation();
     const { left, top } = event.currentTarget.getBoundingClientRect();
     setThreeDotActive(true);
-    window.desktopShell.popupMenu(items, {
-      x: Math.floor(left),
-      y: Math.floor(top) + 25,
-      onClose: () => setThreeDotActive(false),
-    });
+    openMenu({ x: Math.floor(left), y: Math.floor(top) + 25, onClose: () => setThreeDotActive(false) });
   };
 
   const header = (

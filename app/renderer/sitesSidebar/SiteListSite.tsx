@@ -34,13 +34,10 @@ export const SiteListSite = memo(function SiteListSite(props: SiteListSiteProps)
   const statusClass = getSiteStatusClass(status);
   const tabIndex = isTabStop ? 0 : -1;
 
-  const openMenu = (event: MouseEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    const items = gestures.createMenu(site);
+  const openMenu = async ({ clientX: x, clientY: y }: MouseEvent) => {
+    const items = await gestures.createMenu(site);
     if (items.length === 0) return;
     setHasMenu(true);
-    const { clientX: x, clientY: y } = event;
     window.desktopShell.popupMenu(items, { x, y, onClose: () => setHasMenu(false) });
   };
 
@@ -57,7 +54,11 @@ export const SiteListSite = memo(function SiteListSite(props: SiteListSiteProps)
       onDoubleClick={() => {
         if (status === "running") openSite(id, ANALYTICS_LOCATION.SIDEBAR).catch(reportError);
       }}
-      onContextMenu={openMenu}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        openMenu(event).catch(reportError);
+      }}
     >
       <SiteListSiteDragPreview ref={drag.dragPreviewRef} site={site} sitesToDrag={drag.sitesToDrag} />
       <SiteLamp site={site} tabIndex={tabIndex} />

@@ -1,11 +1,9 @@
-import { memo, useEffect } from "react";
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
 import { Title } from "../_components/text/Title.tsx";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
-import {
-  SidebarCollapsedDocument,
-  useSetSidebarCollapsedMutation,
-  useSidebarCollapsedQuery,
-} from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
+import { act } from "./loadSidebarActions.ts";
 import { SiteList } from "./SiteList.tsx";
 import styles from "./SitesSidebar.module.css";
 import { SitesSidebarStatusBar } from "./SitesSidebarStatusBar.tsx";
@@ -22,28 +20,19 @@ interface SitesSidebarProps extends SelectionProps {
   fadeIn: boolean;
 }
 
+const setCollapsed = (collapsed: boolean) => act(({ setSidebarCollapsed }) => setSidebarCollapsed(collapsed));
+
 /** All sites in their groups. */
-export const SitesSidebar = memo(function SitesSidebar({ fadeIn, ...selection }: SitesSidebarProps) {
-  const collapsed = useSidebarCollapsedQuery().data?.sidebarCollapsed ?? false;
-  const [setCollapsed] = useSetSidebarCollapsedMutation({
-    update: (cache, { data }) => {
-      const sidebarCollapsed = Boolean(data?.setSidebarCollapsed);
-      cache.writeQuery({ query: SidebarCollapsedDocument, data: { sidebarCollapsed } });
-    },
-  });
-  const toggleSidebarCollapsed = (sidebarCollapsed: boolean) => {
-    setCollapsed({ variables: { sidebarCollapsed } }).catch(reportError);
-  };
+export const SitesSidebar = observer(function SitesSidebar({ fadeIn, ...selection }: SitesSidebarProps) {
+  const collapsed = $sidebar.sidebarCollapsed;
 
   // The page of a site can ask for a new group too, whose name is entered here.
   useEffect(() => {
     if (!collapsed) return;
-    const expand = () => {
-      setCollapsed({ variables: { sidebarCollapsed: false } }).catch(reportError);
-    };
+    const expand = () => setCollapsed(false);
     window.addEventListener("createSiteGroup", expand);
     return () => window.removeEventListener("createSiteGroup", expand);
-  }, [collapsed, setCollapsed]);
+  }, [collapsed]);
 
   return (
     <aside className={styles.sidebar} data-fade-in={fadeIn} data-collapsed={collapsed}>
@@ -53,7 +42,7 @@ export const SitesSidebar = memo(function SitesSidebar({ fadeIn, ...selection }:
             Orvel sites
           </Title>
         </span>
-        <SitesSidebarToolbar collapsed={collapsed} toggleSidebarCollapsed={toggleSidebarCollapsed} />
+        <SitesSidebarToolbar collapsed={collapsed} toggleSidebarCollapsed={setCollapsed} />
       </header>
       <SiteList {...selection} />
       <SitesSidebarStatusBar />

@@ -1,16 +1,16 @@
+import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { StopIcon } from "../_components/icons/icons.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { useSiteListSitesQuery } from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
 import styles from "./SitesSidebar.module.css";
 
 /** Counts the running sites and can stop them all. */
-export function SitesSidebarStatusBar() {
-  const { data } = useSiteListSitesQuery();
+export const SitesSidebarStatusBar = observer(function SitesSidebarStatusBar() {
   const [stoppingAll, setStoppingAll] = useState(false);
-  const runningCount = data?.sites.filter(({ status }) => status === "running").length ?? 0;
+  const runningCount = $sidebar.sites.filter(({ status }) => status === "running").length;
 
   const stopAll = () => {
     setStoppingAll(true);
@@ -37,4 +37,4 @@ export function SitesSidebarStatusBar() {
       )}
     </footer>
   );
-}
+});

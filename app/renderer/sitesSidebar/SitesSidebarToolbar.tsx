@@ -1,12 +1,10 @@
+import { observer } from "mobx-react-lite";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { ClockIcon, DoubleCaretIcon } from "../_components/icons/icons.tsx";
 import { IconCheckbox } from "../_components/inputs/IconCheckbox.tsx";
-import {
-  SortSitesByLastStartedDocument,
-  useSetSortSitesByLastStartedMutation,
-  useSortSitesByLastStartedQuery,
-} from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
+import { act } from "./loadSidebarActions.ts";
 import styles from "./SitesSidebar.module.css";
 
 interface SitesSidebarToolbarProps {
@@ -15,14 +13,8 @@ interface SitesSidebarToolbarProps {
 }
 
 /** The switches for the order of the sites and for the width of the sidebar. */
-export function SitesSidebarToolbar({ collapsed, toggleSidebarCollapsed }: SitesSidebarToolbarProps) {
-  const sortSitesByLastStarted = useSortSitesByLastStartedQuery().data?.sortSitesByLastStarted ?? false;
-  const [setSort] = useSetSortSitesByLastStartedMutation({
-    update: (cache, { data }) => {
-      const isSorted = Boolean(data?.setSortSitesByLastStarted);
-      cache.writeQuery({ query: SortSitesByLastStartedDocument, data: { sortSitesByLastStarted: isSorted } });
-    },
-  });
+export const SitesSidebarToolbar = observer(function SitesSidebarToolbar(props: SitesSidebarToolbarProps) {
+  const { collapsed, toggleSidebarCollapsed } = props;
   return (
     <div className={styles.toolbar}>
       <span className={styles.expandedOnly}>
@@ -31,13 +23,8 @@ export function SitesSidebarToolbar({ collapsed, toggleSidebarCollapsed }: Sites
             {...getElTrackAttrs("SiteSortRecent")}
             icon={<ClockIcon />}
             aria-label="Sort by recently started sites"
-            checked={sortSitesByLastStarted}
-            onChange={(checked) => {
-              setSort({
-                variables: { sortSitesByLastStarted: checked },
-                optimisticResponse: { setSortSitesByLastStarted: checked },
-              }).catch(reportError);
-            }}
+            checked={$sidebar.sortSitesByLastStarted}
+            onChange={(checked) => act(({ setSortSitesByLastStarted }) => setSortSitesByLastStarted(checked))}
           />
         </Tooltip>
       </span>
@@ -52,4 +39,4 @@ export function SitesSidebarToolbar({ collapsed, toggleSidebarCollapsed }: Sites
       </span>
     </div>
   );
-}
+});

@@ -1,17 +1,16 @@
 import { useState, type MouseEvent } from "react";
 import type { ListedSite } from "../_graphql/answers.ts";
-import { createMultiSiteMenu } from "../_siteMenus/createMultiSiteMenu.ts";
-import { createSingleSiteMenu } from "../_siteMenus/useSingleSiteContextMenu.ts";
 import type { SiteMenuItem } from "../_siteMenus/SiteMenuItem.ts";
 import { chooseSites } from "./chooseSites.ts";
 import { useLatest } from "../_hooks/useLatest.ts";
+import { loadSidebarActions } from "./loadSidebarActions.ts";
 import type { SelectionProps } from "./SitesSidebar.tsx";
 
 export interface RowGestures {
   /** Call this when a mouse button goes down. Returns the sites that this selects, for a drag that may follow. */
   press: (siteId: string, event: MouseEvent) => readonly string[];
   click: (siteId: string, event: MouseEvent) => void;
-  createMenu: (site: ListedSite) => SiteMenuItem[];
+  createMenu: (site: ListedSite) => Promise<SiteMenuItem[]>;
 }
 
 /** Whether the key is held that adds a single site to the selection, or takes it out. */
@@ -56,11 +55,9 @@ export function useRowGestures(options: SelectionProps & { siteIds: readonly str
       else selectSite(siteId, true, true);
     };
 
-    const createMenu: RowGestures["createMenu"] = (site) => {
-      const { selectedSites, deleteMultipleSitesConfirm } = latest.current;
-      return selectedSites.length > 1
-        ? createMultiSiteMenu({ selectedSites, deleteMultipleSitesConfirm })
-        : createSingleSiteMenu({ site, siteStatus: site.status });
+    const createMenu: RowGestures["createMenu"] = async (site) => {
+      const { createSiteMenu } = await loadSidebarActions();
+      return createSiteMenu(site, latest.current);
     };
     return { press, click, createMenu };
   });

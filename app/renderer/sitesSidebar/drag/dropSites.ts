@@ -1,7 +1,6 @@
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import type { SiteGroup } from "../../_graphql/answers.ts";
-import { MoveSitesToGroupDocument, SiteGroupsDocument } from "../../_graphql/operations.ts";
-import { orvelClient } from "../../_graphql/orvelClient.ts";
+import { act } from "../loadSidebarActions.ts";
 import { setDroppedSites } from "./dragState.ts";
 
 /** Moves the sites to the group, unless all of them are there already. */
@@ -14,25 +13,10 @@ export function dropSites(siteIds: readonly string[], group: SiteGroup): void {
 
   // The rows must first change from dragged to dropped. Otherwise, they would flash in their old group.
   setTimeout(() => {
-    orvelClient
-      .mutate({
-        mutation: MoveSitesToGroupDocument,
-        variables: { id: group.id, siteIds: [...siteIds] },
-        optimisticResponse: { moveSitesToGroup: predictMove(siteIds, group.id) },
-      })
-      .catch(reportError);
-    setDroppedSites([]);
-  }, 0);
-}
-
-/** Returns the changed groups as the server will, so that the list can show the move at once. */
-function predictMove(siteIds: readonly string[], targetId: string): Pick<SiteGroup, "__typename" | "id" | "siteIds">[] {
-  const groups = orvelClient.readQuery({ query: SiteGroupsDocument })?.siteGroups ?? [];
-  const isMoved = (siteId: string) => siteIds.includes(siteId);
-  return groups
-    .filter((group) => group.id === targetId || group.siteIds.some(isMoved))
-    .map(({ id, siteIds: before }) => {
-      const others = before.filter((siteId) => !isMoved(siteId));
-      return { __typename: "SiteGroup", id, siteIds: id === targetId ? [...others, ...siteIds] : others };
+    act(({ moveSitesToGroup }) => {
+      const move = moveSitesToGroup(siteIds, group.id);
+      setDroppedSites([]);
+      return move;
     });
+  }, 0);
 }

@@ -1,7 +1,7 @@
 import { dropTargetForElements } from "@atlaskit/pragmatic-drag-and-drop/adapter/element-adapter";
 import { useState } from "react";
-import { moveGroupToIndex } from "../../_actions/moveGroupToIndex.ts";
 import type { SiteGroup } from "../../_graphql/answers.ts";
+import { act } from "../loadSidebarActions.ts";
 import { createRefCallback } from "./createRefCallback.ts";
 import { DndTypes, type DraggedItem, getDraggedItem, useDragState } from "./dragState.ts";
 import { useLatest } from "../../_hooks/useLatest.ts";
@@ -22,7 +22,7 @@ export function useSiteListGroupDrop(group: SiteGroup) {
           const item = getDraggedItem(source);
           const { index } = latest.current;
           if (item?.type === DndTypes.SITEGROUP && item.index !== index) {
-            void moveGroupToIndex(item.id, index, "drag_and_drop");
+            act(({ moveGroupToIndex }) => moveGroupToIndex(item.id, index, "drag_and_drop"));
           }
         },
       }),

@@ -2,7 +2,7 @@ import { moveGroupToIndex } from "../_actions/moveGroupToIndex.ts";
 import { sitesActionLabel } from "../../shared/helpers/shortTexts.ts";
 import { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 import type { SiteGroup } from "../_graphql/answers.ts";
-import { useSiteGroupsQuery } from "../_graphql/operations.ts";
+import { $sidebar } from "../_stores/firstStores.ts";
 import { triggerCreateSiteGroup } from "./triggerCreateSiteGroup.ts";
 import { createSitesItem } from "./createSitesItem.ts";
 import { deleteSiteGroup } from "./deleteSiteGroup.ts";
@@ -14,9 +14,8 @@ interface SiteGroupMenuOptions {
   setRenaming: (isRenaming: boolean) => void;
 }
 
-/** Everything that the user can do with a group of sites. */
-export function useSiteGroupContextMenu({ group, setRenaming }: SiteGroupMenuOptions): SiteMenuItem[] {
-  const groupCount = useSiteGroupsQuery().data?.siteGroups.length;
+/** Everything that the user can do with a group of sites, as it is when the menu opens. */
+export function createSiteGroupMenu({ group, setRenaming }: SiteGroupMenuOptions): SiteMenuItem[] {
   const { id, index, siteIds } = group;
   const isDefault = id === "default";
   const moveTo = (newIndex: number) => () => void moveGroupToIndex(id, newIndex, "context_menu");
@@ -28,7 +27,7 @@ export function useSiteGroupContextMenu({ group, setRenaming }: SiteGroupMenuOpt
     { label: "Rename group", enabled: !isDefault, click: () => setRenaming(true) },
     { type: "separator" },
     // The sidebar shows the highest index at the top.
-    { label: "Move group up", enabled: index + 1 !== groupCount, click: moveTo(index + 1) },
+    { label: "Move group up", enabled: index + 1 !== $sidebar.siteGroups.length, click: moveTo(index + 1) },
     { label: "Move group down", enabled: index !== 0, click: moveTo(index - 1) },
     { type: "separator" },
     {

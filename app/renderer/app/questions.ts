@@ -1,0 +1,8 @@
+/** What the main process and the first screen may show or ask. Reached through `ask`. */
+export { handleTarnwellAuth } from "../_accounts/tarnwellSignIn.ts";
+export { confirm } from "../_modals/confirm.tsx";
+export { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
+export { toastHelper } from "../_modals/toastHelper.tsx";
+export { askForBackupPassword, closePasswordModal } from "../backups/askForBackupPassword.tsx";
+export { pushToVel } from "../connect/pushToVel.ts";
+export { askForMissingConsent } from "../consent/askForConsent.tsx";
