@@ -4,6 +4,8 @@ export interface Measurement {
   unit: string;
   /** The highest allowed ratio of `ours` to `bare`. */
   limit: number;
+  /** The highest allowed difference, for work whose fixed part weighs more the faster the machine is. */
+  largestDifference?: number;
   measure: () => Promise<{ ours: number; bare: number }>;
 }
 

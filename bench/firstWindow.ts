@@ -12,7 +12,7 @@ import { compareByTurns, type Measurement } from "./Measurement.ts";
 
 const runs = 5;
 
-/** Measures from the start of the process until its window shows the first screen. */
+/** Measures from the start of the process until its window has painted the first screen. */
 export async function startOrvel(home: string, display: string): Promise<number> {
   const startMs = performance.now();
   const orvel = await Orvel.start({ home, environment: { ORVEL_WINDOWS: undefined, DISPLAY: display } });
@@ -60,7 +60,8 @@ async function openEmptyPage(profile: string, display: string): Promise<number> 
 export const firstWindow: Measurement = {
   name: "First window, against an empty page in the same browser",
   unit: "ms",
-  limit: 1.5,
+  limit: 1.9,
+  largestDifference: 260,
   async measure() {
     const display = await startDisplay();
     const home = await mkdtemp(join(tmpdir(), "orvel-"));

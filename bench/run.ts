@@ -30,12 +30,14 @@ const measurements = [
 ];
 const word = process.argv[2]?.toLowerCase() ?? "";
 
-for (const { name, unit, limit, measure } of measurements.filter((each) => each.name.toLowerCase().includes(word))) {
-  const { ours, bare } = await measure();
+for (const measurement of measurements.filter(({ name }) => name.toLowerCase().includes(word))) {
+  const { name, unit, limit, largestDifference = Infinity } = measurement;
+  const { ours, bare } = await measurement.measure();
   const ratio = ours / bare;
-  const verdict = ratio <= limit ? "good" : "TOO MUCH";
+  const isGood = ratio <= limit && ours - bare <= largestDifference;
+  const limits = largestDifference === Infinity ? limit : `${limit}, and ${largestDifference} ${unit} more`;
   console.log(
-    `${name}: ${ratio.toFixed(2)} (at most ${limit}) ${verdict} – ${Math.round(ours)} ${unit} against ${Math.round(bare)} ${unit}`,
+    `${name}: ${ratio.toFixed(2)} (at most ${limits}) ${isGood ? "good" : "TOO MUCH"} – ${Math.round(ours)} ${unit} against ${Math.round(bare)} ${unit}`,
   );
-  if (ratio > limit) process.exitCode = 1;
+  if (!isGood) process.exitCode = 1;
 }

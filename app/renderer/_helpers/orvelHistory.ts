@@ -1,6 +1,6 @@
 import { createHashHistory, createPath } from "history";
 
-// The library would first change the address to the root, and from there somebody would have to lead on.
+// Otherwise, the window would begin at the root, which only leads here, and draw itself twice.
 if (!location.hash) history.replaceState(null, "", "#/main");
 
 /** The window's current route. All navigation goes through this object, from links as well as from other code. */

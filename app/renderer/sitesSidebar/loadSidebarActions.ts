@@ -1,6 +1,6 @@
 import { loadAfterFirstScreen } from "../_helpers/firstScreen.ts";
 
-/** The actions bring the GraphQL client with them, which is as large as the rest of the first window. */
+/** The actions bring the GraphQL client with them, which is half as large as the whole first window. */
 export const loadSidebarActions = loadAfterFirstScreen(() => import("./sidebarActions.ts"));
 
 /** Does one of them. */

@@ -1,4 +1,4 @@
-import { type ListedSite, type SiteGroup } from "../_graphql/answers.ts";
+import type { ListedSite, SiteGroup } from "../_graphql/answers.ts";
 import {
   CreateSiteGroupDocument,
   MoveSitesToGroupDocument,
