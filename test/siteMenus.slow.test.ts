@@ -120,7 +120,8 @@ test("several sites start at once, and none of them can have the domain of anoth
 test("a site gets another name, and is deleted without its files", async () => {
   await row("lantern").click({ button: "right" });
   await choose("Rename");
-  await page.getByRole("dialog").getByRole("textbox").fill(" Lantern Books ");
+  // The last dialog may still fade out.
+  await page.getByRole("textbox", { name: "Rename site" }).fill(" Lantern Books ");
   await button("Rename site").click();
   await row("Lantern Books").click({ button: "right" });
   await choose("Delete");

@@ -1,9 +1,17 @@
 import { loadAfterFirstScreen } from "../_helpers/firstScreen.ts";
+import type * as actions from "./sidebarActions.ts";
 
-/** The actions bring the GraphQL client with them, which is half as large as the whole first window. */
-export const loadSidebarActions = loadAfterFirstScreen(() => import("./sidebarActions.ts"));
+type SidebarActions = typeof actions;
 
-/** Does one of them. */
-export function act(choose: (actions: Awaited<ReturnType<typeof loadSidebarActions>>) => unknown): void {
-  loadSidebarActions().then(choose).catch(reportError);
+let loaded: SidebarActions | undefined;
+
+/** The actions bring the GraphQL client with them, which is as large as the rest of the first window. */
+export const loadSidebarActions = loadAfterFirstScreen(async () => (loaded = await import("./sidebarActions.ts")));
+
+/** Does one of them, at once if they are there: the next key may already be for the menu that it opens. */
+export function act(choose: (actions: SidebarActions) => unknown): void {
+  const work = async () => {
+    await choose(loaded ?? (await loadSidebarActions()));
+  };
+  work().catch(reportError);
 }
