@@ -3,8 +3,8 @@ import type { ListedSite } from "../_graphql/answers.ts";
 import type { SiteMenuItem } from "../_siteMenus/SiteMenuItem.ts";
 import { chooseSites } from "./chooseSites.ts";
 import { useLatest } from "../_hooks/useLatest.ts";
-import { loadSidebarActions } from "./loadSidebarActions.ts";
 import type { SelectionProps } from "./SitesSidebar.tsx";
+import { withActions } from "./withActions.ts";
 
 export interface RowGestures {
   /** Call this when a mouse button goes down. Returns the sites that this selects, for a drag that may follow. */
@@ -55,10 +55,8 @@ export function useRowGestures(options: SelectionProps & { siteIds: readonly str
       else selectSite(siteId, true, true);
     };
 
-    const createMenu: RowGestures["createMenu"] = async (site) => {
-      const { createSiteMenu } = await loadSidebarActions();
-      return createSiteMenu(site, latest.current);
-    };
+    const createMenu: RowGestures["createMenu"] = (site) =>
+      withActions(({ createSiteMenu }) => createSiteMenu(site, latest.current));
     return { press, click, createMenu };
   });
   return gestures;
