@@ -16,11 +16,13 @@ export function whenPainted(): Promise<void> {
 }
 
 /**
- * Keeps code out of the first window. The returned function loads it when it is called, and by itself that happens right
- * after the first screen has appeared.
+ * Keeps code out of the first window. The returned function does something with it, at once if the code is there. It is
+ * loaded right after the first screen has appeared, or when it is needed before that.
  */
-export function loadAfterFirstScreen<Code>(load: () => Promise<Code>): () => Promise<Code> {
+export function deferCode<Code>(load: () => Promise<Code>) {
+  let code: Code | undefined;
+  const loadOnce = async () => (code ??= await load());
   // A failure is told when the code is needed, which tries again.
-  whenFirstScreenIsShown.then(load).catch(() => undefined);
-  return load;
+  whenFirstScreenIsShown.then(loadOnce).catch(() => undefined);
+  return async <Result>(task: (code: Code) => Result) => await task(code ?? (await loadOnce()));
 }

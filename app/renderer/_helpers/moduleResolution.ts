@@ -6,7 +6,7 @@ import * as jsxRuntime from "react/jsx-runtime";
 import * as orvel from "../../api/index.ts";
 import type { windowModules } from "../../shared/constants/addons.ts";
 import { nodeModules } from "../_addons/nodeModules.ts";
-import { loadAfterFirstScreen } from "./firstScreen.ts";
+import { whenFirstScreenIsShown } from "./firstScreen.ts";
 
 const modules: Partial<Record<(typeof windowModules)[number], unknown>> = {
   "@gettarnwell/orvel": orvel,
@@ -20,9 +20,10 @@ const modules: Partial<Record<(typeof windowModules)[number], unknown>> = {
 };
 
 /** Adds `@gettarnwell/orvel/renderer`, which contains the GraphQL client. */
-export const loadRendererApi = loadAfterFirstScreen(async () => {
+export async function loadRendererApi(): Promise<void> {
   modules["@gettarnwell/orvel/renderer"] = await import("../../api/renderer.ts");
-});
+}
+whenFirstScreenIsShown.then(loadRendererApi).catch(reportError);
 
 /** The `require` function for add-ons. It returns the modules that they share with the window. */
 export function requireModule(name: string): unknown {

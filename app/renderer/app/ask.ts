@@ -1,8 +1,8 @@
-import { loadAfterFirstScreen } from "../_helpers/firstScreen.ts";
+import { deferCode } from "../_helpers/firstScreen.ts";
 
-const loadQuestions = loadAfterFirstScreen(() => import("./questions.ts"));
+const withQuestions = deferCode(() => import("./questions.ts"));
 
-/** Shows or asks something, in the order of the calls. */
-export function ask(choose: (questions: Awaited<ReturnType<typeof loadQuestions>>) => unknown): void {
-  loadQuestions().then(choose).catch(reportError);
+/** Shows or asks something. */
+export function ask(choose: Parameters<typeof withQuestions>[0]): void {
+  withQuestions(choose).catch(reportError);
 }

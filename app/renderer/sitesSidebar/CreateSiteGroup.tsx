@@ -3,9 +3,9 @@ import { Divider } from "../_components/text/Divider.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import type { ListedSite } from "../_graphql/answers.ts";
 import styles from "./CreateSiteGroup.module.css";
-import { loadSidebarActions } from "./loadSidebarActions.ts";
 import { SaveInput } from "./SaveInput.tsx";
 import type { SelectionProps } from "./SitesSidebar.tsx";
+import { withActions } from "./withActions.ts";
 
 interface CreateSiteGroupProps extends Pick<SelectionProps, "selectSite"> {
   sites: readonly ListedSite[];
@@ -23,8 +23,7 @@ export function CreateSiteGroup({ sites, selectSite }: CreateSiteGroupProps) {
 
   if (!siteIds) return null;
   const create = async (name: string) => {
-    const { createSiteGroup } = await loadSidebarActions();
-    await createSiteGroup(name, siteIds);
+    await withActions(({ createSiteGroup }) => createSiteGroup(name, siteIds));
     if (siteIds.length > 1) selectSite(siteIds[0]!, true, true);
     setSiteIds(null);
   };

@@ -5,7 +5,7 @@ import { SiteListGroupDragPreview } from "./drag/SiteListGroupDragPreview.tsx";
 import { useSiteListGroupDrag } from "./drag/useSiteListGroupDrag.ts";
 import { useSiteListGroupDrop } from "./drag/useSiteListGroupDrop.ts";
 import { useSiteListSiteDrop } from "./drag/useSiteListSiteDrop.ts";
-import { act } from "./loadSidebarActions.ts";
+import { act } from "./withActions.ts";
 import styles from "./SiteListGroup.module.css";
 import { SiteListGroupHeader } from "./SiteListGroupHeader.tsx";
 import { SiteListRows } from "./SiteListRows.tsx";

@@ -3,9 +3,9 @@ import { ThreeDotButton } from "../_components/buttons/ThreeDotButton.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import type { SiteGroup } from "../_graphql/answers.ts";
-import { act, loadSidebarActions } from "./loadSidebarActions.ts";
 import { SaveInput } from "./SaveInput.tsx";
 import styles from "./SiteListGroup.module.css";
+import { act, withActions } from "./withActions.ts";
 
 interface SiteListGroupHeaderProps {
   group: SiteGroup;
@@ -23,8 +23,7 @@ export const SiteListGroupHeader = memo(function SiteListGroupHeader(props: Site
 
   if (renaming) {
     const rename = async (text: string) => {
-      const { renameSiteGroup } = await loadSidebarActions();
-      await renameSiteGroup(id, text || name);
+      await withActions(({ renameSiteGroup }) => renameSiteGroup(id, text || name));
       setRenaming(false);
     };
     const close = () => setRenaming(false);

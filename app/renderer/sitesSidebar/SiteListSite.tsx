@@ -34,12 +34,12 @@ export const SiteListSite = memo(function SiteListSite(props: SiteListSiteProps)
   const statusClass = getSiteStatusClass(status);
   const tabIndex = isTabStop ? 0 : -1;
 
-  const openMenu = ({ clientX: x, clientY: y }: MouseEvent) =>
-    gestures.openMenu(site, (items) => {
-      if (items.length === 0) return;
-      setHasMenu(true);
-      window.desktopShell.popupMenu(items, { x, y, onClose: () => setHasMenu(false) });
-    });
+  const openMenu = async ({ clientX: x, clientY: y }: MouseEvent) => {
+    const items = await gestures.createMenu(site);
+    if (items.length === 0) return;
+    setHasMenu(true);
+    window.desktopShell.popupMenu(items, { x, y, onClose: () => setHasMenu(false) });
+  };
 
   return (
     <div
@@ -57,7 +57,7 @@ export const SiteListSite = memo(function SiteListSite(props: SiteListSiteProps)
       onContextMenu={(event) => {
         event.preventDefault();
         event.stopPropagation();
-        openMenu(event);
+        openMenu(event).catch(reportError);
       }}
     >
       <SiteListSiteDragPreview ref={drag.dragPreviewRef} site={site} sitesToDrag={drag.sitesToDrag} />

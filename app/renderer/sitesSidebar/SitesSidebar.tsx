@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { Title } from "../_components/text/Title.tsx";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import { $sidebar } from "../_stores/firstStores.ts";
-import { act } from "./loadSidebarActions.ts";
+import { act } from "./withActions.ts";
 import { SiteList } from "./SiteList.tsx";
 import styles from "./SitesSidebar.module.css";
 import { SitesSidebarStatusBar } from "./SitesSidebarStatusBar.tsx";

@@ -4,7 +4,7 @@ import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { ClockIcon, DoubleCaretIcon } from "../_components/icons/icons.tsx";
 import { IconCheckbox } from "../_components/inputs/IconCheckbox.tsx";
 import { $sidebar } from "../_stores/firstStores.ts";
-import { act } from "./loadSidebarActions.ts";
+import { act } from "./withActions.ts";
 import styles from "./SitesSidebar.module.css";
 
 interface SitesSidebarToolbarProps {

@@ -18,7 +18,7 @@ import type { SiteMenuItem } from "../_siteMenus/SiteMenuItem.ts";
 import { $sidebar } from "../_stores/firstStores.ts";
 import type { SelectionProps } from "./SitesSidebar.tsx";
 
-// What people can do in the sidebar. Components reach it through `loadSidebarActions`.
+// What people can do in the sidebar. Components reach it through `withActions`.
 
 export { moveGroupToIndex } from "../_actions/moveGroupToIndex.ts";
 export { createSiteGroupMenu } from "../_siteMenus/createSiteGroupMenu.ts";

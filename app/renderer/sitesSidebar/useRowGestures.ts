@@ -3,15 +3,14 @@ import type { ListedSite } from "../_graphql/answers.ts";
 import type { SiteMenuItem } from "../_siteMenus/SiteMenuItem.ts";
 import { chooseSites } from "./chooseSites.ts";
 import { useLatest } from "../_hooks/useLatest.ts";
-import { act } from "./loadSidebarActions.ts";
 import type { SelectionProps } from "./SitesSidebar.tsx";
+import { withActions } from "./withActions.ts";
 
 export interface RowGestures {
   /** Call this when a mouse button goes down. Returns the sites that this selects, for a drag that may follow. */
   press: (siteId: string, event: MouseEvent) => readonly string[];
   click: (siteId: string, event: MouseEvent) => void;
-  /** `show` gets the menu of the site, or of all selected ones. */
-  openMenu: (site: ListedSite, show: (items: SiteMenuItem[]) => void) => void;
+  createMenu: (site: ListedSite) => Promise<SiteMenuItem[]>;
 }
 
 /** Whether the key is held that adds a single site to the selection, or takes it out. */
@@ -56,9 +55,9 @@ export function useRowGestures(options: SelectionProps & { siteIds: readonly str
       else selectSite(siteId, true, true);
     };
 
-    const openMenu: RowGestures["openMenu"] = (site, show) =>
-      act(({ createSiteMenu }) => show(createSiteMenu(site, latest.current)));
-    return { press, click, openMenu };
+    const createMenu: RowGestures["createMenu"] = (site) =>
+      withActions(({ createSiteMenu }) => createSiteMenu(site, latest.current));
+    return { press, click, createMenu };
   });
   return gestures;
 }

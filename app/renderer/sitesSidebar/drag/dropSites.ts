@@ -1,6 +1,6 @@
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import type { SiteGroup } from "../../_graphql/answers.ts";
-import { act } from "../loadSidebarActions.ts";
+import { act } from "../withActions.ts";
 import { setDroppedSites } from "./dragState.ts";
 
 /** Moves the sites to the group, unless all of them are there already. */

@@ -1,7 +1,7 @@
 import { dropTargetForElements } from "@atlaskit/pragmatic-drag-and-drop/adapter/element-adapter";
 import { useState } from "react";
 import type { SiteGroup } from "../../_graphql/answers.ts";
-import { act } from "../loadSidebarActions.ts";
+import { act } from "../withActions.ts";
 import { createRefCallback } from "./createRefCallback.ts";
 import { DndTypes, type DraggedItem, getDraggedItem, useDragState } from "./dragState.ts";
 import { useLatest } from "../../_hooks/useLatest.ts";
