@@ -1,5 +1,8 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
 import { expect, test } from "vitest";
-import { findOwner } from "./isOwnClient.ts";
+import { findOwner, isTakenByOthers } from "./isOwnClient.ts";
 
 const connection = { localPort: 10010, remotePort: 50123 };
 /** No process has this id. */
@@ -22,4 +25,19 @@ test.each([
   ["win32", "", false],
 ] as const)("on %s, the owner of a connection is found in %j", (platform, output, isOwn) => {
   expect(findOwner(connection, platform, () => output)).toBe(isOwn);
+});
+
+// Only root can become another user.
+test.runIf(process.getuid?.() === 0)("a port is known to be taken by another person, and not by oneself", async () => {
+  const own = createServer().listen(0, "127.0.0.1");
+  await once(own, "listening");
+  const { port } = own.address() as AddressInfo;
+  expect(isTakenByOthers(port)).toBe(false);
+  own.close();
+  await once(own, "close");
+
+  const server = ["php", "-S", `127.0.0.1:${port}`, "-t", "/"];
+  const other = spawn("setpriv", ["--reuid=54321", "--clear-groups", ...server], { cwd: "/", stdio: "ignore" });
+  await expect.poll(() => isTakenByOthers(port)).toBe(true);
+  other.kill();
 });

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync } from "node:fs";
 
 interface Connection {
   localPort?: number | undefined;
@@ -21,19 +21,48 @@ export function isOwnClient(connection: Connection): boolean {
 /** All addresses, or those of loopback. The kernel writes each group of four bytes backwards. */
 const reachedByLoopback = /^(0100007F|0{8}|0{32}|0{24}01000000|0{16}FFFF00000100007F):/;
 
+/** The length of a line in the kernel's list. */
+const lineLength = 150;
+
 /**
  * Whether another person who uses this machine has a server at this port. Accounts of the system don't count: some servers
  * run as those. Only Linux tells it without another program.
  */
 export function isTakenByOthers(port: number): boolean {
   if (process.platform !== "linux") return false;
-  const ending = `:${port.toString(16).toUpperCase().padStart(4, "0")}`;
-  return ["tcp", "tcp6"].flatMap(readSockets).some((line) => {
-    const [, local, , state, , , , owner] = line.trim().split(/\s+/);
-    const isListening = local?.endsWith(ending) && reachedByLoopback.test(local) && state === "0A";
-    return isListening && Number(owner) >= 1000 && Number(owner) !== process.getuid!();
+  return ["tcp", "tcp6"].some((protocol) => {
+    const owner = findServerOwner(protocol, port);
+    return owner !== undefined && owner >= 1000 && owner !== process.getuid!();
   });
 }
+
+/** Reads no more of the list than it must: servers come first, and to go through all connections takes the kernel 10 ms. */
+function findServerOwner(protocol: string, port: number): number | undefined {
+  const ending = formatPort(port);
+  let file: number | undefined;
+  try {
+    file = openSync(`/proc/net/${protocol}`, "r");
+    const buffer = Buffer.alloc(lineLength);
+    let text = "";
+    for (let length; (length = readSync(file, buffer)) > 0;) {
+      const lines = (text + buffer.toString("latin1", 0, length)).split("\n");
+      text = lines.pop()!;
+      for (const line of lines) {
+        const [number, local, , state, , , , owner] = line.trim().split(/\s+/);
+        if (number === "sl") continue;
+        if (state !== "0A") return undefined;
+        if (local?.endsWith(ending) && reachedByLoopback.test(local)) return Number(owner);
+      }
+    }
+  } catch {
+    // Without IPv6, the second list doesn't exist.
+  } finally {
+    if (file !== undefined) closeSync(file);
+  }
+  return undefined;
+}
+
+const formatPort = (port: number): string => `:${port.toString(16).toUpperCase().padStart(4, "0")}`;
 
 export function findOwner(connection: Connection, platform: NodeJS.Platform, run = runProgram): boolean {
   const { localPort = 0, remotePort = 0 } = connection;
@@ -49,9 +78,7 @@ export function findOwner(connection: Connection, platform: NodeJS.Platform, run
 /** Root counts as this user too, since it can read everything anyway. */
 function isOwnOnLinux(serverPort: number, clientPort: number): boolean {
   // Comparing only the ports is safe: if another connection uses the same ports on other addresses, we refuse at worst.
-  const [server, client] = [serverPort, clientPort].map(
-    (port) => `:${port.toString(16).toUpperCase().padStart(4, "0")}`,
-  );
+  const [server, client] = [serverPort, clientPort].map(formatPort);
   const owners = ["tcp", "tcp6"].flatMap(readSockets).flatMap((line) => {
     const [, local, remote, , , , , owner, , inode] = line.trim().split(/\s+/);
     // Many kernels list closed sockets as owned by root, whoever owned them. Their inode is 0.
