@@ -57,7 +57,7 @@ export class DumpImport {
     for (const file of files.toSorted(sortSchemaSQLFiles)) {
       signal?.throwIfAborted();
       const name = basename(file);
-      // Of the server itself.
+      // This dump has the tables of the old server itself.
       if (/^sys[.-]/.test(name)) {
         logger.info(`Ignoring ${file}`);
         continue;

@@ -10,7 +10,7 @@ export interface UnpackJob {
   /** Empty. */
   folder: string;
   siteId: string;
-  /** What windows show all the time. */
+  /** The message that windows show while this is at work. */
   message: SiteMessage;
 }
 

@@ -8,7 +8,7 @@ import { sanitizeDomain, withoutScheme } from "../sanitizeDomain.ts";
 /** What the migration plugin writes about the site that it has exported. */
 export interface WpFerrowRecord {
   name?: string;
-  /** With its scheme. */
+  /** The old address, with its scheme. */
   domain?: string;
   path?: string;
   wpVersion?: string;
