@@ -22,4 +22,4 @@ const draw = () => {
   );
 };
 // With `await`, this would wait forever: add-ons get stores that import from the built file that this is a part of.
-startAddons().then(draw).catch(reportError);
+startAddons().catch(reportError).then(draw).catch(reportError);

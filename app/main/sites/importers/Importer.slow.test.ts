@@ -175,6 +175,21 @@ test("a bad archive changes nothing in the folder", async () => {
   expect(fixture.trashed).toEqual([]);
 });
 
+test("people's own files come back, and stay, even if the failed site can't be removed before the next start", async () => {
+  const own = { [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "public", "index.php")]: "Old" };
+  fixture.write(own);
+  const { deleteSite } = services;
+  const failing = { removeSite: () => Promise.reject(new Error("Disk full")) };
+  Object.defineProperty(services, "deleteSite", { value: failing, configurable: true });
+  steps.servers = () => Promise.reject(new Error("Out of flour"));
+  await expect((await createImporter()).run()).rejects.toThrow();
+
+  Object.defineProperty(services, "deleteSite", { value: deleteSite });
+  await new UnfinishedSites(services).removeLeftovers();
+  for (const [path, text] of Object.entries(own)) expect(readFileSync(path, "utf8")).toBe(text);
+  expect(listRemains()).toEqual([[], ["app", "diary.txt"], null]);
+});
+
 test("a folder that is not for one site alone is refused", async () => {
   const other = fixture.addSite("other");
   fixture.services.userData.set("settings-new-site-defaults", { sitesPath: join(fixture.folder, "all") });

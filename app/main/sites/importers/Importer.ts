@@ -109,10 +109,14 @@ export abstract class Importer {
           await this.trashOldContent();
         },
         isCopy: true,
-        onRemoved: async () => {
-          analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" });
+        putBack: async () => {
+          if (!this.#oldContent.folder) return;
+          // From here on these are people's own places again, also if the site can't be removed before the next start.
+          this.#newPlaces.length = 0;
+          this.services.unfinishedSites.noteNewPlaces(this.site, []);
           await this.putBackOldContent();
         },
+        onRemoved: () => analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" }),
       });
       analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
       return site;

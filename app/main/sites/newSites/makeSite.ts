@@ -40,6 +40,11 @@ export interface NewSite {
   isShown?: boolean;
   /** Tells everyone that the site is there, in place of the usual news. */
   announce?: (site: Site) => void;
+  /**
+   * Called after a failure, when the files are gone and the record is still there: brings back what was in their place. It
+   * takes those files out of `newPlaces`, and notes that, before they are back.
+   */
+  putBack?: () => Promise<void>;
   /** Called after a failure, when nothing of the site is left. */
   onRemoved?: () => Promise<void> | void;
 }
@@ -95,7 +100,7 @@ async function remove(
   services: SiteMakingServices,
   site: Site,
   newPlaces: string[],
-  { isCopy, onRemoved }: NewSite,
+  { isCopy, onRemoved, putBack }: NewSite,
 ): Promise<void> {
   const { deleteSite, orvelLogger, sendIPCEvent, siteProcessManager, siteProgress, unfinishedSites } = services;
   try {
@@ -104,6 +109,7 @@ async function remove(
       // What resists goes to the trash after all.
       for (const place of newPlaces) await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
     }
+    await putBack?.();
     await deleteSite.removeSite(site, newPlaces);
     await onRemoved?.();
     unfinishedSites.forget(site);
