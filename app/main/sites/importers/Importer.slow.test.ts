@@ -182,7 +182,7 @@ test("people's own files come back, and stay, even if the failed site can't be r
   const failing = { removeSite: () => Promise.reject(new Error("Disk full")) };
   Object.defineProperty(services, "deleteSite", { value: failing, configurable: true });
   steps.servers = () => Promise.reject(new Error("Out of flour"));
-  await expect((await createImporter()).run()).rejects.toThrow();
+  await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
 
   Object.defineProperty(services, "deleteSite", { value: deleteSite });
   await new UnfinishedSites(services).removeLeftovers();
