@@ -38,7 +38,7 @@ export class PageRequests {
 
   constructor(collaborators: Collaborators) {
     this.#collaborators = collaborators;
-    const { menus, dialogs, desktop, notifier, theme, copyText, quit } = collaborators;
+    const { remote, menus, dialogs, desktop, notifier, theme, copyText, quit } = collaborators;
     this.#calls = {
       clickMenu: (_window, id) => menus.clickApplicationMenu(id),
       inspect: (window, x, y) => window.openDevTools({ x, y }),
@@ -67,6 +67,7 @@ export class PageRequests {
         else if (action === "close" || action === "minimize") window[action]();
         else window.setMaximized(action === "maximize");
       },
+      callRemote: (_window, object, member, args) => remote.run(object, member, args),
       getFilePath: (window, key) => window.getFilePath(`desktopShellFiles.get(${Number(key)})`),
     };
   }

@@ -5,6 +5,7 @@ import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal
 import { Banner } from "../../_components/feedback/Banner.tsx";
 import { UserData } from "../../_helpers/mainProcess.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
+import { pageContext } from "../../_helpers/pageContext.ts";
 import { type BannerStore, BannerStoreDomain } from "../../_stores/BannerStore.ts";
 
 /** Banners that this window raises itself may have any action. Those from services name an event to send. */
@@ -16,8 +17,8 @@ type BannerKey = Pick<SiteBanner, "siteID" | "id">;
 
 const connectResults = ["site-pulled", "site-pushed", "pushing-error", "pulling-error"];
 
-/** The banners that the user never wants to see again. Read from the main process when the first banner comes. */
-let dismissed: readonly string[] | undefined;
+/** The banners that the user never wants to see again. */
+let dismissed = pageContext.dismissedBanners;
 
 const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
 
@@ -49,7 +50,6 @@ export class SiteBannerBoard {
 
   show(banner: WindowBanner): void {
     const id = getStoreId(banner);
-    dismissed ??= UserData.get<string[]>("dismissed-banners", []);
     if (![this.#siteId, "router"].includes(banner.siteID) || dismissed.includes(id)) return;
     const component = <SiteBannerContent banner={banner} dismiss={() => this.#dismiss(banner)} />;
     this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, component });
@@ -62,8 +62,8 @@ export class SiteBannerBoard {
   #dismiss(banner: SiteBanner): void {
     this.clear(banner);
     if (!banner.persistDismiss) return;
-    dismissed = [...(dismissed ?? []), getStoreId(banner)];
-    UserData.set("dismissed-banners", dismissed);
+    dismissed = [...dismissed, getStoreId(banner)];
+    UserData.set({ name: "dismissed-banners", data: dismissed }).catch(reportError);
   }
 }
 
