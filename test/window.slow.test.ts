@@ -260,6 +260,12 @@ test("dropped archives are known before the screen that opens them", async () =>
   });
 });
 
+test("whoever wants to log in is told that this is still to come", async () => {
+  await button("Login").click();
+  await button("Log in to Orvel").click();
+  await expect.poll(() => page.getByText("Orvel accounts come with a later version.").count()).toBe(1);
+});
+
 test("a long address of an account stays within its menu", async () => {
   const email = `${"ann.".repeat(20)}baker@northwind.example`;
   await emit("orvelHubAPI:getUserSucces", { name: "Ann Baker", initials: "AB", email });
