@@ -10,6 +10,7 @@ import { SaveInput } from "./SaveInput.tsx";
 import { SiteLight } from "./SiteLamp.tsx";
 import rowStyles from "./SiteListSite.module.css";
 import type { SelectionProps } from "./SitesSidebar.tsx";
+import { sortGroup } from "./sortSites.ts";
 import { withActions } from "./withActions.ts";
 
 interface CreateSiteGroupProps extends Pick<SelectionProps, "selectSite"> {
@@ -33,7 +34,10 @@ export const CreateSiteGroup = observer(function CreateSiteGroup({ sites, select
     if (siteIds.length > 1) selectSite(siteIds[0]!, true, true);
     setSiteIds(null);
   };
-  const members = sites.filter(({ id }) => siteIds.includes(id));
+  const members = sortGroup(
+    sites.filter(({ id }) => siteIds.includes(id)),
+    $sidebar.sortSitesByLastStarted,
+  );
   return (
     <div className={styles.newGroup}>
       <SaveInput aria-label="Name of the new group" autofocus onSave={create} onClose={() => setSiteIds(null)} />
