@@ -134,7 +134,7 @@ test.each<[string, () => void, string]>([
   };
   lastVisit = { address: new URL("about:blank"), page: "" };
   const dropbox = new DropboxService(services, { signInMs: 1000, browserMs: 300 });
-  await expect(dropbox.authenticate()).rejects.toThrow();
+  await expect(dropbox.authenticate()).rejects.toBeInstanceOf(Error);
   expect(news).toEqual([expect.stringContaining(reason)]);
   expect(news[0]).toMatch(/^Dropbox could not be connected\. /);
   await expectNobodyListens(new URL(redirectUri));
