@@ -6,8 +6,6 @@ type ListeningService = {
 
 /** These have their place in the order already. Each leaves this list when it is built. */
 type ComingService =
-  | "capi"
-  | "capiPolling"
   | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
@@ -18,7 +16,6 @@ type ComingService =
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "rsync"
-  | "sshKey"
   | "workspaceCache"
   | "velOAuth"
   | "velPull"
