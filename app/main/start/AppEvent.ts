@@ -17,7 +17,6 @@ type ComingService =
   | "orvelHubOAuth"
   | "rsync"
   | "workspaceCache"
-  | "velOAuth"
   | "velPull"
   | "velPush"
   | "dropbox"
@@ -80,7 +79,6 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
-  velOAuth: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

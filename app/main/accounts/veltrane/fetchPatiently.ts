@@ -15,6 +15,8 @@ export async function fetchPatiently(
 ): Promise<Response> {
   const isRepeatable = ["GET", "DELETE"].includes(init.method ?? "GET");
   const endMs = Date.now() + patienceMs;
+  // A later attempt would have no time for an answer.
+  const lastStartMs = endMs - patienceMs / 5;
   let mayBeDone = false;
   for (let pauseMs = firstPauseMs; ; pauseMs *= 2) {
     const timeoutMs = isRepeatable ? endMs - Date.now() : changeTimeoutMs;
@@ -24,7 +26,7 @@ export async function fetchPatiently(
     if (status === 404 && init.method === "DELETE" && mayBeDone) return new Response(null, { status: 204 });
     const hasFailed = status === undefined || status >= 500;
     const mustWait = status === 429 || (hasFailed && isRepeatable);
-    if (!mustWait || Date.now() + pauseMs >= endMs) {
+    if (!mustWait || Date.now() + pauseMs > lastStartMs) {
       if (outcome instanceof Response) return outcome;
       throw outcome;
     }
