@@ -144,7 +144,9 @@ test("middleware changes requests and answers, but only those of its own client"
   const changed = plain
     .withPreMiddleware(async ({ init }) => ({ url: "/changed", init }))
     .withMiddleware({ onError: async ({ error }) => new Response(String(error)) })
-    .withPostMiddleware(async ({ response }) => void (await response.text()))
+    .withPostMiddleware(async ({ response }) => {
+      await response.text();
+    })
     .withPostMiddleware(async ({ response }) => new Response(`${await response.text()}!`));
   const request = (api: typeof plain) => api.request({ path: "/", method: "GET", headers: {} });
   fetchApi.mockRejectedValue(new Error("no network"));

@@ -124,7 +124,7 @@ test("windows learn why something was not made", async () => {
   const outcome = await capi.createSite(site);
   moveEndpoints({ hosting: address });
   expect(outcome).toEqual({
-    error: { status: 0, statusText: "", response: { message: expect.stringMatching(/ECONNREFUSED|bad port/) } },
+    error: { status: 0, statusText: "", response: { message: expect.stringContaining("Veltrane gave no answer: ") } },
   });
 });
 

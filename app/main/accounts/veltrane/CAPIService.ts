@@ -1,6 +1,5 @@
 import { apis } from "../../../shared/hostingApi/apis.ts";
 import { Configuration } from "../../../shared/hostingApi/Configuration.ts";
-import { ResponseError } from "../../../shared/hostingApi/errors.ts";
 import type { HostingRecord } from "../../../shared/hostingApi/records.ts";
 import type { HostingRefusal, IUserInfo } from "../../../shared/ipc/hostingMessages.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -32,8 +31,9 @@ const backupLimitMs = 60 * 60_000;
 export class CAPIService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  /** The user as last read. `signIn` tells them from those who sign in later. */
+  /** As last read. */
   #user: IUserInfo | null = null;
+  /** How many since the start. */
   #signIns = 0;
 
   constructor(services: Collaborators) {
@@ -196,8 +196,9 @@ export class CAPIService {
     this.#logger.info("Deleting CAPI SSH key");
     try {
       const fingerprint = await sshKey.getSSHKeyFingerprint();
-      const registered = fingerprint && (await this.listSshKeys()).find((key) => key.fingerprint === fingerprint);
-      if (registered && registered.uuid) {
+      const keys = fingerprint ? await this.listSshKeys() : [];
+      const registered = keys.find((key) => key.fingerprint === fingerprint);
+      if (registered?.uuid) {
         await this.deleteSshKey(registered.uuid);
         this.#logger.info(`Successfully removed SSH key ${registered.uuid} from User Account`, { fingerprint });
       }

@@ -30,7 +30,7 @@ async function send(method: string, name?: string): Promise<number | string> {
   const times = { firstPauseMs: 10, patienceMs: 200 };
   return await fetchPatiently(url, { method, headers, body }, times).then(
     ({ status }) => status,
-    ({ name: errorName }: Error) => errorName,
+    ({ message }: Error) => message,
   );
 }
 
@@ -40,7 +40,7 @@ test.each([
   ["a server error", "GET", { status: 502 }, 200, 3],
   ["a server error", "POST", { status: 502 }, 502, 1],
   ["an answer that was cut off", "GET", "cut", 200, 3],
-  ["an answer that was cut off", "POST", "cut", "TypeError", 1],
+  ["an answer that was cut off", "POST", "cut", "Veltrane gave no answer: other side closed", 1],
   // The first of them has deleted the site, so the others don't find it.
   ["an answer that was cut off", "DELETE", "cut", 204, 3],
 ] as const)(
@@ -54,8 +54,8 @@ test.each([
 
 test.each([
   [{ status: 429 }, 429],
-  ["silence", "HttpTimeoutError"],
+  ["silence", expect.stringContaining("Veltrane gave no answer: Request timed out")],
 ] as const)("patience ends: %o", async (fault, outcome) => {
   outside.hosting.misbehave(routes.GET!, fault);
-  expect(await send("GET")).toBe(outcome);
+  expect(await send("GET")).toEqual(outcome);
 });

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { describeReason } from "../../../node/describeReason.ts";
 import { fetchWithTimeout } from "../../platform/http/fetchWithRetry.ts";
 
 /** A site may take its time. Whoever hangs up early doesn't learn that it was made. */
@@ -28,7 +29,7 @@ export async function fetchPatiently(
     const mustWait = status === 429 || (hasFailed && isRepeatable);
     if (!mustWait || Date.now() + pauseMs > lastStartMs) {
       if (outcome instanceof Response) return outcome;
-      throw outcome;
+      throw new Error(`Veltrane gave no answer: ${describeReason(outcome)}`, { cause: outcome });
     }
     mayBeDone ||= hasFailed;
     await delay(pauseMs);

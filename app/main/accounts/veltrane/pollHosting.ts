@@ -2,8 +2,8 @@ import { PollingTimer } from "../../../node/PollingTimer.ts";
 import { FetchError } from "../../../shared/hostingApi/errors.ts";
 
 interface Polling<Value> {
-  read(): Promise<Value>;
-  isDone(value: Value): boolean;
+  read: () => Promise<Value>;
+  isDone: (value: Value) => boolean;
   intervalMs: number;
   limitMs: number;
 }
