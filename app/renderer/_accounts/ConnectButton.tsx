@@ -13,8 +13,7 @@ export function ConnectButton({ onConnect }: ConnectButtonProps) {
   const connect = async () => {
     const started = onConnect();
     setSignIn(started);
-    await started;
-    setSignIn((latest) => (latest === started ? undefined : latest));
+    await started.finally(() => setSignIn((latest) => (latest === started ? undefined : latest)));
   };
 
   return (
