@@ -8,7 +8,7 @@ import type { PageShell } from "../../shell/shell.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
 import type { RootStore } from "../_stores/RootStore.ts";
-import { fileSystem } from "./nodeModules.ts";
+import { fileSystem } from "./fileSystem.ts";
 
 interface Notifier {
   /** `open` is a web address that opens when the user clicks the notification. */

@@ -1,55 +1,107 @@
-import { readFile } from "node:fs/promises";
+import { readFile, realpath, stat } from "node:fs/promises";
 import { createRequire, isBuiltin } from "node:module";
 import { extname } from "node:path";
-import { windowModules } from "../../../shared/constants/addons.ts";
+import { compileFunction } from "node:vm";
+import { getAddonKey, windowModules } from "../../../shared/constants/addons.ts";
+import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
+import { WindowResolver } from "./WindowResolver.ts";
 
-/** Finds `require("…")`. Whatever it finds in comments and texts does no harm. */
-const requireCall = /(?<![\w$.])_*require\(\s*(["'`])([^"'`\n]+)\1\s*\)/g;
+interface WindowModule {
+  /** Changes with the file. */
+  version: string;
+  script: string;
+  /** By the names that the module uses. Null stands for an empty module. */
+  requires: Record<string, string | null>;
+}
+
+/** Finds `require("…")`, also after `...`. Whatever it finds in comments and texts does no harm. */
+const requireCall = /(?<![\w$]|(?<!\.\.)\.)_*require\(\s*(["'`])([^"'`\n]+)\1\s*\)/g;
 const shared: readonly string[] = windowModules;
+
+/** By path. While an author works on an add-on, its window loads often, and most of its modules stay as they are. */
+const known = new Map<string, WindowModule>();
 
 /**
  * Returns a script with an add-on's window entry and all modules that it requires. A page can load neither files nor
  * texts as code by itself, so each module is a function that the page calls when the module is required.
  */
-export async function bundleWindowEntry(key: string, entry: string): Promise<string> {
-  const table = `(globalThis.orvelAddons ??= {})[${JSON.stringify(key)}]`;
-  const main = resolve(createRequire(import.meta.url), entry);
-  // This tells the window that the file is missing. Otherwise, it would seem to have a syntax error.
+export async function bundleWindowEntry(addon: AddonRecord): Promise<string> {
+  const table = `(globalThis.orvelAddons ??= {})[${JSON.stringify(getAddonKey(addon))}]`;
+  const main = findEntry(addon.renderer!);
+  // This tells the window that the file is missing.
   if (!main) return `${table} = null;`;
-  const modules = new Map<string, Promise<string>>();
-  const add = (path: string) => {
-    if (!modules.has(path)) modules.set(path, wrapModule(path, add));
-  };
-  add(main);
-  // Reading a module adds those that it requires, and the loop comes to them too.
-  const wrapped: string[] = [];
-  for (const [path, code] of modules) wrapped.push(`${JSON.stringify(path)}: ${await code}`);
-  return `${table} = { entry: ${JSON.stringify(main)}, modules: {\n${wrapped.join(",\n")}\n} };`;
-}
-
-async function wrapModule(path: string, add: (path: string) => void): Promise<string> {
-  const source = (await readFile(path, "utf8")).replace(/^\uFEFF?(#!.*)?/, "");
-  if (extname(path) === ".json")
-    return `{ requires: {}, run(exports, require, module) { module.exports = ${source}; } }`;
-  const requires: Record<string, string> = {};
-  const require = createRequire(path);
-  for (const [, , specifier] of source.matchAll(requireCall)) {
-    if (specifier === undefined || shared.includes(specifier) || isBuiltin(specifier)) continue;
-    const found = resolve(require, specifier);
-    if (!found) continue;
-    requires[specifier] = found;
-    add(found);
+  const resolver = new WindowResolver();
+  const modules = new Map([[main, readModule(main, resolver)]]);
+  const scripts: string[] = [];
+  // Modules that are found on the way come last, and the loop comes to them too.
+  for (const [path, reading] of modules) {
+    const { requires, script } = await reading;
+    scripts.push(`${JSON.stringify(path)}: ${script}`);
+    for (const required of Object.values(requires)) {
+      if (required && !modules.has(required)) modules.set(required, readModule(required, resolver));
+    }
   }
-  const start = `{ requires: ${JSON.stringify(requires)}, run(exports, require, module, __filename, __dirname, global) {`;
-  return `${start}${source}\n} }`;
+  const head = `folder: ${JSON.stringify(await realpath(addon.addonDir))}, entry: ${JSON.stringify(main)}`;
+  return `${table} = { ${head}, modules: {\n${scripts.join(",\n")}\n} };`;
 }
 
-/** Returns undefined if there is no such module. Packages try to load some that are optional. */
-function resolve(require: NodeJS.Require, specifier: string): string | undefined {
+/** The entry may also be a folder, or a file without its ending. */
+function findEntry(entry: string): string | undefined {
   try {
-    const path = require.resolve(specifier);
-    return [".js", ".cjs", ".json"].includes(extname(path)) ? path : undefined;
+    return createRequire(import.meta.url).resolve(entry);
   } catch {
     return undefined;
   }
+}
+
+async function readModule(path: string, resolver: WindowResolver): Promise<WindowModule> {
+  const { mtimeMs, size } = await stat(path);
+  const version = `${mtimeMs} ${size}`;
+  const last = known.get(path);
+  if (last?.version === version) return last;
+  const code = await readCode(path);
+  const requires: WindowModule["requires"] = {};
+  let isComplete = true;
+  for (const [, , name] of code.matchAll(requireCall)) {
+    if (name === undefined || shared.includes(name)) continue;
+    const found = resolver.resolve(path, name);
+    if (found !== undefined) requires[name] = found;
+    else if (!isBuiltin(name)) isComplete = false;
+  }
+  const parameters = "exports, require, module, __filename, __dirname, global";
+  const module = {
+    version,
+    requires,
+    script: `{ requires: ${JSON.stringify(requires)}, run(${parameters}) {${code}\n} }`,
+  };
+  // The author may be about to install what is missing.
+  if (isComplete) known.set(path, module);
+  return module;
+}
+
+/** Returns the body of a function. If the module isn't valid, it fails when it is required, as it does in Node. */
+async function readCode(path: string): Promise<string> {
+  try {
+    const source = (await readFile(path, "utf8")).replace(/^\uFEFF?(#!.*)?/, "");
+    if (extname(path) === ".json") return `module.exports = ${JSON.stringify(JSON.parse(source))};`;
+    return await toCommonJs(source, path);
+  } catch (error) {
+    const { message, stack } = error as Error;
+    return `throw Object.assign(new SyntaxError(${JSON.stringify(message)}), ${JSON.stringify({ stack })});`;
+  }
+}
+
+/** Many packages consist of ES modules only. A function can't contain them. */
+async function toCommonJs(source: string, path: string): Promise<string> {
+  const check = (code: string) => void compileFunction(code, [], { filename: path });
+  try {
+    check(source);
+    return source;
+  } catch (error) {
+    if (!/^\s*(import|export)\b|[;}]\s*(import|export)\b/m.test(source)) throw error;
+  }
+  const { transform } = await import("sucrase");
+  const { code } = transform(source, { transforms: ["imports"], filePath: path });
+  check(code);
+  return code;
 }
