@@ -182,6 +182,9 @@ test(
     await again.getByText("Still here").waitFor();
     await again.getByRole("link", { name: "Add-ons" }).waitFor();
     const titles = async () => (await faulty.acts()).map(({ args }) => args[0]);
-    await expect.poll(titles).toEqual(["The add-on h-blocks was switched off", "The add-on f-loops was switched off"]);
+    const switchedOff = ["h-blocks", "a-throws", "b-invalid", "f-loops"].map(
+      (name) => `The add-on ${name} was switched off`,
+    );
+    await expect.poll(titles).toEqual(switchedOff);
   },
 );

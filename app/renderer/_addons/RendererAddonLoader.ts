@@ -34,18 +34,14 @@ export class RendererAddonLoader {
       return;
     }
     const script = globalThis.orvelAddons?.[getAddonKey(addon)];
-    if (script === null) {
-      logger.info(`Add-on renderer file does not exist: ${renderer}`);
-      return;
-    }
     try {
       logger.debug(`Loading Add-on: ${renderer}`);
-      if (!script) throw new SyntaxError("One of its scripts is not valid. The developer tools show which one.");
+      if (script === null) throw new Error(`Add-on renderer file does not exist: ${renderer}`);
+      if (!script) throw new Error("Its script can't be loaded.");
       runAddonCode(name, () => start(addon, script, this.#store));
     } catch (error) {
       logger.error(`Error Loading Add-on: ${renderer}`, { error });
-      // oxlint-disable-next-line no-console -- authors of add-ons look for errors there
-      console.error(`Error Loading Add-on: ${renderer}`, error);
+      window.desktopShell.send("addonWatch:failed", name, String(error));
       return false;
     }
   }
@@ -54,10 +50,7 @@ export class RendererAddonLoader {
 function start({ name, renderer }: AddonRecord, script: AddonScript, store: RootStore): void {
   const exported = runModule(script, script.entry) as { default?: unknown } | undefined;
   const Addon = exported?.default || exported;
-  if (typeof Addon !== "function") {
-    logger.info(`Add-on does not export a function/class: ${renderer}`);
-    return;
-  }
+  if (typeof Addon !== "function") throw new Error(`Add-on does not export a function/class: ${renderer}`);
   const context = createWindowContext(name, store);
   // Arrow functions have no prototype. They can be called, but not constructed.
   if (Addon.prototype) Reflect.construct(Addon, [context]);

@@ -9,6 +9,7 @@ import type { Site } from "../models/Site.ts";
 import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { AddonSection } from "../types/AddonSection.ts";
 import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
+import { getLogger } from "../logging.ts";
 import { getRunningAddon, runAddonCode } from "./addonCode.ts";
 
 /** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
@@ -93,9 +94,28 @@ export function runCallback(registration: Registration, registry: object, args: 
   return result;
 }
 
+/** Returns undefined if the callback fails, so that what other add-ons do still appears. */
+export function tryCallback(hook: string, registration: Registration, registry: object, args: unknown[]): unknown {
+  try {
+    return runCallback(registration, registry, args);
+  } catch (error) {
+    const culprit = registration.addon ? `The add-on ${registration.addon}` : "An add-on";
+    getLogger({ class: "Hooks" }).error(`${culprit} has failed in the hook "${hook}".`, { error });
+    return undefined;
+  }
+}
+
 /** An error in an add-on's callback, to distinguish it from the application's own errors. */
 export class HookError extends Error {
   override readonly name = "HookError";
+  readonly addon: string | null;
+
+  constructor(hook: string, { callback, addon = null }: Registration, cause: unknown) {
+    const stack = cause instanceof Error ? cause.stack : String(cause);
+    const owner = addon ? ` of the add-on ${addon}` : "";
+    super(`Error calling "${callback.name}" method in "${hook}" hook${owner}.\n\n${stack}`, { cause });
+    this.addon = addon;
+  }
 }
 
 /** Add-ons use this registry to change what the application does. Each process has its own. Entries are permanent. */
@@ -120,10 +140,7 @@ export class HooksMain {
       try {
         results.push(await runCallback(registration, this, args));
       } catch (error) {
-        const stack = error instanceof Error ? error.stack : String(error);
-        throw new HookError(`Error calling "${registration.callback.name}" method in "${name}" hook.\n\n${stack}`, {
-          cause: error,
-        });
+        throw new HookError(name, registration, error);
       }
     }
     return results;
@@ -144,6 +161,19 @@ export class HooksMain {
   ): FilterHooks[Name][0] {
     let current: unknown = value;
     for (const registration of filters.get(name) ?? []) current = runCallback(registration, this, [current, ...args]);
+    return current as FilterHooks[Name][0];
+  }
+
+  /** Like `applyFilters`, but leaves out a callback that fails, returns nothing, or returns something else than a list. */
+  static tryFilters<Name extends keyof FilterHooks>(
+    name: Name,
+    ...[value, ...args]: FilterHooks[Name]
+  ): FilterHooks[Name][0] {
+    let current: unknown = value;
+    for (const registration of filters.get(name) ?? []) {
+      const next = tryCallback(name, registration, this, [current, ...args]);
+      if (next !== undefined && (Array.isArray(next) || !Array.isArray(value))) current = next;
+    }
     return current as FilterHooks[Name][0];
   }
 }

@@ -1,14 +1,12 @@
 import type { ReactNode } from "react";
-import { getLogger } from "../logging.ts";
 import {
   actions,
   type FilterHooks,
   filters,
   HooksMain,
   register,
-  type Registration,
   type Registrations,
-  runCallback,
+  tryCallback,
 } from "./HooksMain.ts";
 
 declare global {
@@ -56,47 +54,22 @@ export class HooksRenderer extends HooksMain {
       .toSorted((one, other) => one.priority - other.priority)
       .map((registration) => ({
         addon: registration.addon ?? null,
-        content: tryCallback(hook, registration, HooksRenderer, args, null) as ReactNode,
+        content: tryCallback(hook, registration, HooksRenderer, args) as ReactNode,
       }))
       .filter(({ content }) => Boolean(content));
   }
 
-  /**
-   * Screens call this while they are drawn. So unlike in the main process, a filter that fails or returns nothing is left
-   * out.
-   */
+  /** Screens call this while they are drawn. So unlike in the main process, one that fails stops nothing. */
   static override applyFilters<Name extends keyof FilterHooks>(
     name: Name,
-    ...[value, ...args]: FilterHooks[Name]
+    ...values: FilterHooks[Name]
   ): FilterHooks[Name][0] {
-    let current: unknown = value;
-    for (const registration of filters.get(name) ?? []) {
-      const next = tryCallback(name, registration, this, [current, ...args], current);
-      if (next !== undefined) current = next;
-    }
-    return current as FilterHooks[Name][0];
+    return super.tryFilters(name, ...values);
   }
 
   static maybeUpgradeDeprecatedHook(type: keyof typeof deprecatedHooks, hook: string): string {
     const renamed = deprecatedHooks[type].find(([match]) => hook.search(match) >= 0);
     return renamed ? hook.replace(...renamed) : hook;
-  }
-}
-
-/** Returns `fallback` if the callback fails, so that what other add-ons do still appears. */
-function tryCallback(
-  hook: string,
-  registration: Registration,
-  registry: object,
-  args: unknown[],
-  fallback: unknown,
-): unknown {
-  try {
-    return runCallback(registration, registry, args);
-  } catch (error) {
-    const { addon } = registration;
-    getLogger({ class: "HooksRenderer" }).error(`An add-on has failed in the hook "${hook}".`, { addon, error });
-    return fallback;
   }
 }
 

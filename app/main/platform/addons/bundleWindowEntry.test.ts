@@ -94,7 +94,7 @@ test("the next script has what the author has changed and installed since", asyn
 });
 
 test("a module with a fault says where it is, and only when it is required", async () => {
-  write({ "entry.js": 'try { require("./faulty"); } catch (error) { module.exports = error.stack; }' });
+  write({ "entry.js": 'try { require("./faulty"); } catch (error) { module.exports = error.message; }' });
   write({ "faulty.js": "\nconst = 1;" });
-  expect(await run()).toContain(`${join(folder, "faulty.js")}:2\nconst = 1;`);
+  expect(await run()).toBe(`Unexpected token '=' in ${join(folder, "faulty.js")}:2`);
 });

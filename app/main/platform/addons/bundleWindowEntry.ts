@@ -86,8 +86,10 @@ async function readCode(path: string): Promise<string> {
     if (extname(path) === ".json") return `module.exports = ${JSON.stringify(JSON.parse(source))};`;
     return await toCommonJs(source, path);
   } catch (error) {
-    const { message, stack } = error as Error;
-    return `throw Object.assign(new SyntaxError(${JSON.stringify(message)}), ${JSON.stringify({ stack })});`;
+    const { message, stack = "" } = error as Error;
+    // The stack of a syntax error begins with the module and its line.
+    const [place] = stack.startsWith(path) ? stack.split("\n") : [path];
+    return `throw new SyntaxError(${JSON.stringify(`${message} in ${place}`)});`;
   }
 }
 
