@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { runAddonCode } from "../shared/hooks/addonCode.ts";
+import { HooksMain } from "../shared/hooks/HooksMain.ts";
 import { execFilePromise, execPromise } from "./commands/execPromise.ts";
 import { describeReason } from "./describeReason.ts";
 
@@ -25,3 +27,21 @@ test.each([
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],
 ])("%o reads as %s", (thrown, reason) => expect(describeReason(thrown)).toBe(reason));
+
+test("if an add-on has failed, people learn which one", async () => {
+  const fail = () => {
+    throw new Error("no ink");
+  };
+  runAddonCode("notes", () => {
+    HooksMain.addAction("siteAdded", fail);
+    HooksMain.addFilter("updateCloneSiteMetadata", fail);
+  });
+  const runs = [
+    async () => HooksMain.applyFilters("updateCloneSiteMetadata", {}),
+    () => HooksMain.doActions("siteAdded", {}),
+  ];
+  for (const run of runs) {
+    const error = await run().catch((thrown: unknown) => thrown);
+    expect(describeReason(error)).toBe("The add-on notes has failed: no ink");
+  }
+});

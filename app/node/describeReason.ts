@@ -1,11 +1,16 @@
 import type { ExecFileException } from "node:child_process";
+import { HookError } from "../shared/hooks/HooksMain.ts";
 
 /**
  * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
- * WP-CLI's "Error: …", without the command line.
+ * WP-CLI's "Error: …", without the command line. If an add-on has failed, the text names it.
  */
 export function describeReason(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : (JSON.stringify(error) ?? "Unknown error.");
+  if (error instanceof HookError) {
+    const reason = describeReason(error.cause);
+    return error.addon ? `The add-on ${error.addon} has failed: ${reason}` : reason;
+  }
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();

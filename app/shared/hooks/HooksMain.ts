@@ -160,7 +160,13 @@ export class HooksMain {
     ...[value, ...args]: FilterHooks[Name]
   ): FilterHooks[Name][0] {
     let current: unknown = value;
-    for (const registration of filters.get(name) ?? []) current = runCallback(registration, this, [current, ...args]);
+    for (const registration of filters.get(name) ?? []) {
+      try {
+        current = runCallback(registration, this, [current, ...args]);
+      } catch (error) {
+        throw registration.addon ? new HookError(name, registration, error) : error;
+      }
+    }
     return current as FilterHooks[Name][0];
   }
 
