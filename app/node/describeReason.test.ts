@@ -33,12 +33,12 @@ test("if an add-on has failed, people learn which one", async () => {
     throw new Error("no ink");
   };
   runAddonCode("notes", () => {
-    HooksMain.addAction("siteAdded", fail);
-    HooksMain.addFilter("updateCloneSiteMetadata", fail);
+    HooksMain.addAction("siteDeleted", fail);
+    HooksMain.addFilter("appMenu", fail);
   });
   const runs = [
-    async () => HooksMain.applyFilters("updateCloneSiteMetadata", {}),
-    () => HooksMain.doActions("siteAdded", {}),
+    async () => HooksMain.applyFilters("appMenu", [], "linux"),
+    () => HooksMain.doActions("siteDeleted", "a1"),
   ];
   for (const run of runs) {
     const error = await run().catch((thrown: unknown) => thrown);

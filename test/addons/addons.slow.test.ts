@@ -95,6 +95,8 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await page.getByRole("link", { name: "Add-ons" }).getByText("1").waitFor();
   await page.evaluate(() => (location.hash = "/main/site-info/shop/notebook"));
   await page.getByRole("heading", { name: "Notebook" }).waitFor();
+  await page.evaluate(() => (location.hash = "/main/note"));
+  await page.getByRole("heading", { name: "This page doesn’t exist" }).waitFor();
   await page.evaluate(() => (location.hash = "/main/notebook"));
   await page.getByRole("heading", { name: "Notebook" }).waitFor();
   await page.getByLabel("Note").fill("Renew the certificate");

@@ -16,6 +16,8 @@ async function fetchInTime(address: RequestInfo | URL, options: RequestInit = {}
   try {
     return await fetch(address, { ...options, signal: AbortSignal.any([timeout, options.signal ?? []].flat()) });
   } catch (error) {
-    throw timeout.aborted ? new Error("The catalogue doesn’t answer.") : error;
+    if (timeout.aborted) throw new Error("The catalogue doesn’t answer.");
+    if (options.signal?.aborted) throw error;
+    throw new Error("Orvel can’t reach the catalogue. Please check your internet connection.", { cause: error });
   }
 }

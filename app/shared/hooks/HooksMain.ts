@@ -3,60 +3,86 @@ import type { CreateSiteStep } from "../../renderer/_stores/createSite/createSit
 import type { PreferencesMenuItem } from "../../renderer/preferences/addonMenuItems.ts";
 import type { MoreMenuItem } from "../../renderer/sitePage/MoreMenu.tsx";
 import type { SiteTool } from "../../renderer/sitePage/tools/SiteInfoTools.tsx";
+import type { Process } from "../../main/platform/processes/Process.ts";
 import type { ReactNode } from "react";
 import type { MenuItem } from "../../shell/shell.ts";
 import type { Site } from "../models/Site.ts";
 import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { AddonSection } from "../types/AddonSection.ts";
-import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
+import type { ServiceSettings, SiteJSON, SiteServices } from "../types/SiteJSON.ts";
 import { getLogger } from "../logging.ts";
 import { getRunningAddon, runAddonCode } from "./addonCode.ts";
 
+// `docs/addons.md` shows these lists as they are.
+
 /** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
 export interface ActionHooks {
-  siteAdded: [site: unknown];
+  /** A site is complete and runs. */
+  siteAdded: [site: Site];
   siteDeleted: [siteId: string];
-  changeSiteDomain: [site: unknown, oldDomain: string, newDomain: string];
-  siteStarted: [site: unknown, processes: unknown[]];
-  siteStopped: [site: unknown];
-  "wordPressInstaller:standardInstall": [site: unknown];
-  "wordPressInstaller:import": [site: unknown];
-  "wordPressInstaller:import:includesWP": [site: unknown];
-  importSiteChangeDomain: [site: unknown];
+  siteStarted: [site: Site, processes: Process[]];
+  siteStopped: [site: Site];
+  changeSiteDomain: [site: Site, oldDomain: string, newDomain: string];
+  /** The new domain stands in the database. `subSiteURLs` are the sites of a network. */
+  searchReplaceWPDatabase: [change: { site: Site; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
+  /** WordPress was installed in a new site. */
+  "wordPressInstaller:standardInstall": [site: Site];
+  /** An imported site has got a WordPress, since its archive contained none. */
+  "wordPressInstaller:import": [site: Site];
+  /** The archive of an imported site contained WordPress. */
+  "wordPressInstaller:import:includesWP": [site: Site];
+  /** An imported site is about to get its new domain. */
+  importSiteChangeDomain: [site: Site];
+  /** Window: the screen that creates sites has opened. */
   "CreateSite:Mounted": [];
-  /** The user has set up a site from a Blueprint that an add-on offers. */
+  /** Window: the user has set up a site from a Blueprint that an add-on offers. */
   "FromBlueprintSiteDetails:OnContinue": [settings: NewSiteInfo];
-  /** A site's page has read the versions of WordPress. */
+  /** Window: a site's page has read the versions of WordPress. */
   siteInfoGetVersions: [];
-  searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
 }
 
 /** Filters. Callbacks can replace the first value; the others are for information. Add-ons can add filters too. */
 export interface FilterHooks {
+  /** The menus at the top of the window. `platform` is "darwin", "linux" or "win32". */
   appMenu: [menu: MenuItem[], platform: string];
+  /** Work that is done once on each computer, by names that are no numbers. */
   migrations: [migrations: Record<string, { label: string; migrate(): void }>];
+  /** What a new site runs on. */
   defaultSiteServices: [services: SiteServices, settings: ServiceSettings];
+  /** A new site before anything of it exists. Change the site itself. */
+  modifyAddSiteObjectBeforeCreation: [site: Site, newSiteInfo: NewSiteInfo];
+  /** The record of a copied site before it is stored. Change the record itself. */
+  updateCloneSiteMetadata: [site: SiteJSON];
+  exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
+  /** What is known about a site that is about to be imported. */
+  importSiteManifest: [manifest: unknown, site: unknown];
+  /** Where the router sends a site's visitors, as in "http://127.0.0.1:10004". */
+  routerServiceProxyPass: [target: string, site: Site];
+  /** Further `location` blocks of nginx for a site's visitors. */
+  routerServiceLocationBlocks: [blocks: string, site: Site];
+  /** Addresses as they are everywhere. Main process and windows both ask. */
   siteUrl: [url: string, site: Site];
   siteAdminUrl: [url: string, site: Site];
+  /** Window: the addresses that "Open site" and "WP Admin" open. */
   openSiteUrl: [url: string, site: Site];
   openSiteAdminUrl: [url: string, site: Site];
-  "SiteInfoOverview:localHostURLContent": [content: ReactNode, siteId: string];
+  /** Window: panes in the preferences. */
+  preferencesMenuItems: [items: PreferencesMenuItem[]];
+  /** Window: the menu "More" on a site's page. */
   siteInfoMoreMenu: [items: MoreMenuItem[], site: Site];
+  /** Window: the tab "Tools" of a site's page. */
   siteInfoToolsItem: [tools: SiteTool[], page: { routeChildrenProps: object }];
+  /** Window: sections below the lists of a site's overview. */
   SiteInfoOverview_Addon_Section: [sections: AddonSection[], site: Site, status: string];
+  /** Window: the domain in a site's overview. */
+  "SiteInfoOverview:localHostURLContent": [content: ReactNode, siteId: string];
+  /** Window: the statuses in which a site's page is covered. */
   allowedSiteOverlayStatuses: [statuses: string[]];
+  /** Window: the ways to create a site, and the steps of the chosen one. */
   "CreateSite:RadioOptions": [options: Record<string, RadioBlockOption>];
   "CreateSite:Steps": [steps: CreateSiteStep[]];
+  /** Window: the settings from the chosen Blueprint. May become a promise. */
   Blueprints_FromBlueprintsContinue: [settings: Partial<NewSiteInfo> | Promise<Partial<NewSiteInfo>>];
-  preferencesMenuItems: [items: PreferencesMenuItem[]];
-  modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
-  updateCloneSiteMetadata: [site: unknown];
-  exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
-  importSiteManifest: [manifest: unknown, site: unknown];
-  routerServiceProxyPass: [target: string, site: unknown];
-  routerServiceLocationBlocks: [blocks: string, site: unknown];
-  liveLinksServiceStartPort: [port: number, site: unknown];
-  liveLinksServiceStartHostname: [hostname: string, site: unknown];
 }
 
 export interface Registration {
