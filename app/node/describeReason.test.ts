@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { runAddonCode } from "../shared/hooks/addonCode.ts";
+import { introduceAddon, runAddonCode } from "../shared/hooks/addonCode.ts";
 import { HooksMain } from "../shared/hooks/HooksMain.ts";
 import { execFilePromise, execPromise } from "./commands/execPromise.ts";
 import { describeReason } from "./describeReason.ts";
@@ -32,7 +32,8 @@ test("if an add-on has failed, people learn which one", async () => {
   const fail = () => {
     throw new Error("no ink");
   };
-  runAddonCode("notes", () => {
+  introduceAddon({ name: "@maker/notes", productName: "Notes" });
+  runAddonCode("@maker/notes", () => {
     HooksMain.addAction("siteDeleted", fail);
     HooksMain.addFilter("appMenu", fail);
   });
@@ -42,6 +43,6 @@ test("if an add-on has failed, people learn which one", async () => {
   ];
   for (const run of runs) {
     const error = await run().catch((thrown: unknown) => thrown);
-    expect(describeReason(error)).toBe("The add-on notes has failed: no ink");
+    expect(describeReason(error)).toBe("The add-on Notes has failed: no ink");
   }
 });

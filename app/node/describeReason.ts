@@ -1,4 +1,5 @@
 import type { ExecFileException } from "node:child_process";
+import { getProductName } from "../shared/hooks/addonCode.ts";
 import { HookError } from "../shared/hooks/HooksMain.ts";
 
 /**
@@ -9,7 +10,7 @@ export function describeReason(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : (JSON.stringify(error) ?? "Unknown error.");
   if (error instanceof HookError) {
     const reason = describeReason(error.cause);
-    return error.addon ? `The add-on ${error.addon} has failed: ${reason}` : reason;
+    return error.addon ? `The add-on ${getProductName(error.addon)} has failed: ${reason}` : reason;
   }
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;

@@ -104,7 +104,7 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await page.getByRole("button", { name: "Keep it" }).click();
   await page.getByRole("listitem").getByText("Renew the certificate").waitFor();
   await page.getByText("Exported: Renew the certificate").waitFor();
-  expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("40px");
+  expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("32px");
   expect(await orvel.readRecord("@maker/notebook")).toEqual(["Renew the certificate"]);
 
   await send("addonInstallerService:update", "@maker/notebook", release);

@@ -1,5 +1,5 @@
 import { getAddonKey, isBundledAddon } from "../../shared/constants/addons.ts";
-import { runAddonCode } from "../../shared/hooks/addonCode.ts";
+import { introduceAddon, runAddonCode } from "../../shared/hooks/addonCode.ts";
 import { getLogger } from "../../shared/logging.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
 import type { AppState } from "../../shared/types/AppState.ts";
@@ -38,6 +38,7 @@ export class RendererAddonLoader {
       logger.debug(`Loading Add-on: ${renderer}`);
       if (script === null) throw new Error(`Add-on renderer file does not exist: ${renderer}`);
       if (!script) throw new Error("Its script can't be loaded.");
+      introduceAddon(addon);
       runAddonCode(name, () => start(addon, script, this.#store));
     } catch (error) {
       logger.error(`Error Loading Add-on: ${renderer}`, { error });

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { getProductName } from "../../shared/hooks/addonCode.ts";
 import { getLogger } from "../../shared/logging.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
@@ -52,7 +53,7 @@ export class ErrorBoundaryDialog extends Component<ErrorBoundaryDialogProps, Err
         <EmptyArea border={false}>
           <Title>This page could not be shown</Title>
           <Text dimmed>
-            {addon && `It belongs to the add-on ${addon}. `}
+            {addon && `It belongs to the add-on ${getProductName(addon)}. `}
             What went wrong is in Orvel’s log. Everything else still works.
           </Text>
           <Button onClick={() => this.setState({ hasFailed: false })}>Try again</Button>

@@ -53,10 +53,11 @@ export interface FilterHooks {
   modifyAddSiteObjectBeforeCreation: [site: Site, newSiteInfo: NewSiteInfo];
   /** The record of a copied site before it is stored. Change the record itself. */
   updateCloneSiteMetadata: [site: SiteJSON];
+  /** Asked in the process that packs a site. For this, main entries run once more there, without services. */
   exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
   /** What is known about a site that is about to be imported. */
   importSiteManifest: [manifest: unknown, site: unknown];
-  /** Where the router sends a site's visitors, as in "http://127.0.0.1:10004". */
+  /** How nginx sends visitors to a site, as in "proxy_pass http://127.0.0.1:10004;". */
   routerServiceProxyPass: [target: string, site: Site];
   /** Further `location` blocks of nginx for a site's visitors. */
   routerServiceLocationBlocks: [blocks: string, site: Site];

@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import { join, sep } from "node:path";
 import { BUNDLED_ADDON_PATH, isBundledAddon } from "../../../shared/constants/addons.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
-import { runAddonCode } from "../../../shared/hooks/addonCode.ts";
+import { introduceAddon, runAddonCode } from "../../../shared/hooks/addonCode.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import { compareVersionWithBuild } from "../../../node/compareVersions.ts";
@@ -109,6 +109,7 @@ export class AddonLoaderService {
       logger.info(`Add-on starts with the next start of Orvel: ${name} ${version}`);
     } else {
       try {
+        introduceAddon(addon);
         if (isCoreService(addon)) this.#run(addon, entry);
         else runAddonCode(name, () => this.#run(addon, entry));
       } catch (error) {
