@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -121,6 +121,23 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   page = await openNextWindow();
   expect((await getState()).addons.filter(({ name }) => name === "@maker/notebook")).toEqual([]);
   expect(await readdir(join(home, "Orvel", "addons"))).toEqual([]);
+});
+
+test("pictures and style sheets of a linked working folder are found", { timeout: 60_000 }, async () => {
+  const authorsHome = await mkdtemp(join(tmpdir(), "orvel-"));
+  await mkdir(join(authorsHome, "Orvel", "addons"), { recursive: true });
+  await symlink(notebook, join(authorsHome, "Orvel", "addons", "notebook"));
+  await writeFile(join(authorsHome, "Orvel", "enabled-addons.json"), '{"@maker/notebook":true}');
+  await using application = await Orvel.start({ home: authorsHome });
+  const window = await browser.newPage();
+  await window.goto(await application.nextWindow());
+  await window.evaluate(() => (location.hash = "/settings/notebook"));
+  const picture = window.getByAltText("Notebook 1.0.0");
+  await picture.waitFor();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(24);
+  await window.evaluate(() => (location.hash = "/main/notebook"));
+  const readPadding = () => window.locator(".notebook").evaluate((element) => getComputedStyle(element).padding);
+  await expect.poll(readPadding).toBe("32px");
 });
 
 /** Installs an add-on with this code in its only file, and switches it on. */
