@@ -197,7 +197,7 @@ export class HooksMain {
     return current as FilterHooks[Name][0];
   }
 
-  /** Like `applyFilters`, but leaves out a callback that fails, returns nothing, or returns something else than a list. */
+  /** Like `applyFilters`, but leaves out callbacks that fail, return nothing, or return something else in place of a list. */
   static tryFilters<Name extends keyof FilterHooks>(
     name: Name,
     ...[value, ...args]: FilterHooks[Name]

@@ -13,8 +13,8 @@ const record = "running-addon";
 const patienceMs = 10_000;
 
 /**
- * Switches off add-ons that fail while they start, or whose code never returns. In the main process, the application can't do
- * anything about the latter until its next start. In the main window, it loads the page again.
+ * Switches off add-ons that fail while they start, and those whose code never returns. About the latter, the application
+ * can't do anything in the main process until its next start. In the main window, it loads the page again.
  */
 export class AddonWatchService {
   readonly #services: Collaborators;

@@ -17,11 +17,20 @@ export class WindowResolver {
   /** By the folder of the modules that they apply to. */
   readonly #replacements = new Map<string, Replacements>();
 
+  /** All modules of a package find the same packages, so these are looked up only once. */
+  readonly #packages = new Map<string, string | null | undefined>();
+
   /** Returns null for a module that is empty in pages, and undefined if there is none. */
   resolve(path: string, name: string): string | null | undefined {
+    if (name.startsWith(".")) return this.#find(path, name);
+    const key = `${this.#read(path).folder} ${name}`;
+    if (!this.#packages.has(key)) this.#packages.set(key, this.#find(path, name));
+    return this.#packages.get(key);
+  }
+
+  #find(path: string, name: string): string | null | undefined {
     try {
-      const isPackage = !name.startsWith(".");
-      const replacement = isPackage ? this.#replace(path, name) : undefined;
+      const replacement = name.startsWith(".") ? undefined : this.#replace(path, name);
       if (replacement !== undefined || isBuiltin(name)) return replacement;
       const found = resolveForPage(path, name);
       const { folder } = this.#read(found);

@@ -1,5 +1,5 @@
 import { readFile, realpath, stat } from "node:fs/promises";
-import { createRequire, isBuiltin } from "node:module";
+import { createRequire } from "node:module";
 import { extname } from "node:path";
 import { compileFunction } from "node:vm";
 import { getAddonKey, windowModules } from "../../../shared/constants/addons.ts";
@@ -9,9 +9,12 @@ import { WindowResolver } from "./WindowResolver.ts";
 interface WindowModule {
   /** Changes with the file. */
   version: string;
-  script: string;
-  /** By the names that the module uses. Null stands for an empty module. */
-  requires: Record<string, string | null>;
+  /** The body of a function. */
+  code: string;
+  /** The modules of the same package that it requires, by the names that it uses. Null stands for an empty module. */
+  files: Record<string, string | null>;
+  /** The packages that it requires. These may be replaced by other versions. */
+  packages: string[];
 }
 
 /** Finds `require("…")`, also after `...`. Whatever it finds in comments and texts does no harm. */
@@ -35,11 +38,13 @@ export async function bundleWindowEntry(addon: AddonRecord): Promise<string> {
   const scripts: string[] = [];
   // Modules that are found on the way come last, and the loop comes to them too.
   for (const [path, reading] of modules) {
-    const { requires, script } = await reading;
-    scripts.push(`${JSON.stringify(path)}: ${script}`);
-    for (const required of Object.values(requires)) {
-      if (required && !modules.has(required)) modules.set(required, readModule(required, resolver));
+    const { code, files, packages } = await reading;
+    const requires = { ...files, ...findModules(path, packages, resolver) };
+    for (const found of Object.values(requires)) {
+      if (found !== null && !modules.has(found)) modules.set(found, readModule(found, resolver));
     }
+    const parameters = "exports, require, module, __filename, __dirname, global";
+    scripts.push(`${JSON.stringify(path)}: { requires: ${JSON.stringify(requires)}, run(${parameters}) {${code}\n} }`);
   }
   const head = `folder: ${JSON.stringify(await realpath(addon.addonDir))}, entry: ${JSON.stringify(main)}`;
   return `${table} = { ${head}, modules: {\n${scripts.join(",\n")}\n} };`;
@@ -55,28 +60,25 @@ function findEntry(entry: string): string | undefined {
 }
 
 async function readModule(path: string, resolver: WindowResolver): Promise<WindowModule> {
-  const { mtimeMs, size } = await stat(path);
-  const version = `${mtimeMs} ${size}`;
+  // Package managers give all files the same time of modification.
+  const { ctimeMs, size } = await stat(path);
+  const version = `${ctimeMs} ${size}`;
   const last = known.get(path);
   if (last?.version === version) return last;
   const code = await readCode(path);
-  const requires: WindowModule["requires"] = {};
-  let isComplete = true;
-  for (const [, , name] of code.matchAll(requireCall)) {
-    if (name === undefined || shared.includes(name)) continue;
-    const found = resolver.resolve(path, name);
-    if (found !== undefined) requires[name] = found;
-    else if (!isBuiltin(name)) isComplete = false;
-  }
-  const parameters = "exports, require, module, __filename, __dirname, global";
-  const module = {
-    version,
-    requires,
-    script: `{ requires: ${JSON.stringify(requires)}, run(${parameters}) {${code}\n} }`,
-  };
-  // The author may be about to install what is missing.
-  if (isComplete) known.set(path, module);
+  const names = [...new Set([...code.matchAll(requireCall)].map(([, , name]) => name!))];
+  const ownNames = names.filter((name) => name.startsWith("."));
+  const packages = names.filter((name) => !name.startsWith(".") && !shared.includes(name));
+  const module = { version, code, files: findModules(path, ownNames, resolver), packages };
+  // Otherwise, the author may be about to add what is missing.
+  if (Object.keys(module.files).length === ownNames.length) known.set(path, module);
   return module;
+}
+
+/** Leaves out what is missing. */
+function findModules(path: string, names: string[], resolver: WindowResolver): Record<string, string | null> {
+  const found = names.map((name) => [name, resolver.resolve(path, name)] as const);
+  return Object.fromEntries(found.filter((entry): entry is [string, string | null] => entry[1] !== undefined));
 }
 
 /** Returns the body of a function. If the module isn't valid, it fails when it is required, as it does in Node. */
