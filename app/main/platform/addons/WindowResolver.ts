@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { createRequire, findPackageJSON, isBuiltin, registerHooks } from "node:module";
+import Module, { createRequire, findPackageJSON, isBuiltin, registerHooks } from "node:module";
 import { dirname, posix, relative, sep } from "node:path";
 import { pathToFileURL } from "node:url";
 
@@ -19,6 +19,11 @@ export class WindowResolver {
 
   /** All modules of a package find the same packages, so these are looked up only once. */
   readonly #packages = new Map<string, string | null | undefined>();
+
+  constructor() {
+    // Here, Node remembers where it has found modules, even if authors have moved them since.
+    Object.assign(Module, { _pathCache: Object.create(null) });
+  }
 
   /** Returns null for a module that is empty in pages, and undefined if there is none. */
   resolve(path: string, name: string): string | null | undefined {

@@ -86,11 +86,14 @@ test.each<[string, Record<string, string | object>]>([
   expect(await run()).toBe("for pages");
 });
 
-test("the next script has what the author has changed and installed since", async () => {
+test("the next script has what the author has changed, installed and moved since", async () => {
   write({ "entry.js": 'module.exports = [require("./text"), require("tool")];', "text.js": "module.exports = 1;" });
   await expect(run()).rejects.toThrow("tool is missing");
   write({ "text.js": "module.exports = 'two';", "node_modules/tool/index.js": "module.exports = 3;" });
   expect(await run()).toEqual(["two", 3]);
+  rmSync(join(folder, "text.js"));
+  write({ "text/index.js": "module.exports = 'moved';" });
+  expect(await run()).toEqual(["moved", 3]);
 });
 
 test("a module with a fault says where it is, and only when it is required", async () => {

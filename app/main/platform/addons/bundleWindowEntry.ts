@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { readFile, realpath, stat } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { extname } from "node:path";
@@ -64,7 +65,9 @@ async function readModule(path: string, resolver: WindowResolver): Promise<Windo
   const { ctimeMs, size } = await stat(path);
   const version = `${ctimeMs} ${size}`;
   const last = known.get(path);
-  if (last?.version === version) return last;
+  // The author may have moved what an unchanged module requires.
+  const isCurrent = last?.version === version && Object.values(last.files).every((file) => !file || existsSync(file));
+  if (isCurrent) return last;
   const code = await readCode(path);
   const names = [...new Set([...code.matchAll(requireCall)].map(([, , name]) => name!))];
   const ownNames = names.filter((name) => name.startsWith("."));
