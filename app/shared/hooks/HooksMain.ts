@@ -61,6 +61,9 @@ export interface FilterHooks {
   routerServiceProxyPass: [target: string, site: Site];
   /** Further `location` blocks of nginx for a site's visitors. */
   routerServiceLocationBlocks: [blocks: string, site: Site];
+  /** Where on this computer a Live Link leads to. */
+  liveLinksServiceStartPort: [port: number, site: Site];
+  liveLinksServiceStartHostname: [hostname: string, site: Site];
   /** Addresses as they are everywhere. Main process and windows both ask. */
   siteUrl: [url: string, site: Site];
   siteAdminUrl: [url: string, site: Site];
