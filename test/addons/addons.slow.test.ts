@@ -131,6 +131,7 @@ test("pictures and style sheets of a linked working folder are found", { timeout
   await using application = await Orvel.start({ home: authorsHome });
   const window = await browser.newPage();
   await window.goto(await application.nextWindow());
+  await window.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
   await window.evaluate(() => (location.hash = "/settings/notebook"));
   const picture = window.getByAltText("Notebook 1.0.0");
   await picture.waitFor();
