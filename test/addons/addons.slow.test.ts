@@ -6,6 +6,7 @@ import { create } from "tar";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AppState } from "../../app/shared/types/AppState.ts";
 import { type Outside, startStandIns } from "../standIns/startStandIns.ts";
+import { answerConsent } from "../support/answerConsent.ts";
 import { launchBrowser } from "../support/browser.ts";
 import { Orvel } from "../support/startOrvel.ts";
 
@@ -123,21 +124,54 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   expect(await readdir(join(home, "Orvel", "addons"))).toEqual([]);
 });
 
-test("pictures and style sheets of a linked working folder are found", { timeout: 60_000 }, async () => {
+/** Writes the files that the guide for authors shows. */
+async function followGuide(folder: string): Promise<void> {
+  const guide = await readFile(join(import.meta.dirname, "..", "..", "docs", "addons.md"), "utf8");
+  const examples = [...guide.matchAll(/^```(?:json|js|css)\n(.*?)^```/gms)].map(([, code]) => code!);
+  await mkdir(folder);
+  for (const [index, name] of ["package.json", "main.js", "window.js", "notes.css"].entries()) {
+    await writeFile(join(folder, name), examples[index]!);
+  }
+}
+
+test("authors link their working folders, and the example of their guide works", { timeout: 60_000 }, async () => {
   const authorsHome = await mkdtemp(join(tmpdir(), "orvel-"));
-  await mkdir(join(authorsHome, "Orvel", "addons"), { recursive: true });
-  await symlink(notebook, join(authorsHome, "Orvel", "addons", "notebook"));
-  await writeFile(join(authorsHome, "Orvel", "enabled-addons.json"), '{"@maker/notebook":true}');
+  const settings = join(authorsHome, "Orvel");
+  await mkdir(join(settings, "addons"), { recursive: true });
+  await followGuide(join(authorsHome, "notes"));
+  await symlink(join(authorsHome, "notes"), join(settings, "addons", "notes"));
+  await symlink(notebook, join(settings, "addons", "notebook"));
+  await writeFile(join(settings, "enabled-addons.json"), '{"@maker/notebook":true,"orvel-notes":true}');
+  await cp(join(home, "Orvel", "sites.json"), join(settings, "sites.json"));
   await using application = await Orvel.start({ home: authorsHome });
+  await answerConsent(application);
   const window = await browser.newPage();
   await window.goto(await application.nextWindow());
   await window.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
+
   await window.evaluate(() => (location.hash = "/settings/notebook"));
   const picture = window.getByAltText("Notebook 1.0.0");
-  await picture.waitFor();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(24);
-  await window.evaluate(() => (location.hash = "/main/notebook"));
-  const readPadding = () => window.locator(".notebook").evaluate((element) => getComputedStyle(element).padding);
+
+  await window.evaluate(() => (location.hash = "/main/site-info/shop"));
+  const link = window.getByRole("link", { name: "Notes about Shop" });
+  await link.waitFor();
+  const [ownRow, addonRow] = await window.locator("dt", { hasText: /^(Site domain|Notes)$/ }).evaluateAll((labels) =>
+    labels.map((label) => {
+      const { left, width, height } = label.getBoundingClientRect();
+      return {
+        left,
+        width,
+        height,
+        rowHeight: label.parentElement!.offsetHeight,
+        color: getComputedStyle(label).color,
+      };
+    }),
+  );
+  expect(addonRow).toEqual(ownRow);
+  await link.click();
+  await window.getByRole("heading", { name: "Notes" }).waitFor();
+  const readPadding = () => window.locator(".notes").evaluate((element) => getComputedStyle(element).padding);
   await expect.poll(readPadding).toBe("32px");
 });
 
