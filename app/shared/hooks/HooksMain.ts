@@ -138,14 +138,18 @@ export function tryCallback(hook: string, registration: Registration, registry: 
 /** An error in an add-on's callback, to distinguish it from the application's own errors. */
 export class HookError extends Error {
   override readonly name = "HookError";
-  readonly addon: string | null;
+}
 
-  constructor(hook: string, { callback, addon = null }: Registration, cause: unknown) {
-    const stack = cause instanceof Error ? cause.stack : String(cause);
-    const owner = addon ? ` of the add-on ${addon}` : "";
-    super(`Error calling "${callback.name}" method in "${hook}" hook${owner}.\n\n${stack}`, { cause });
-    this.addon = addon;
-  }
+/** The add-ons whose callbacks have failed, by their errors. Callers of filters get the errors as they are. */
+const culprits = new WeakMap<WeakKey, string>();
+
+function blame({ addon }: Registration, error: unknown): void {
+  if (addon && error instanceof Error) culprits.set(error, addon);
+}
+
+/** Returns the add-on whose callback has failed with this error. */
+export function findCulprit(error: unknown): string | undefined {
+  return culprits.get(error as WeakKey);
 }
 
 /** Add-ons use this registry to change what the application does. Each process has its own. Entries are permanent. */
@@ -170,7 +174,11 @@ export class HooksMain {
       try {
         results.push(await runCallback(registration, this, args));
       } catch (error) {
-        throw new HookError(name, registration, error);
+        blame(registration, error);
+        const stack = error instanceof Error ? error.stack : String(error);
+        throw new HookError(`Error calling "${registration.callback.name}" method in "${name}" hook.\n\n${stack}`, {
+          cause: error,
+        });
       }
     }
     return results;
@@ -194,7 +202,8 @@ export class HooksMain {
       try {
         current = runCallback(registration, this, [current, ...args]);
       } catch (error) {
-        throw registration.addon ? new HookError(name, registration, error) : error;
+        blame(registration, error);
+        throw error;
       }
     }
     return current as FilterHooks[Name][0];
