@@ -1,5 +1,6 @@
 import type { DropboxService } from "./cloudStorage/DropboxService.ts";
 import type { GoogleDriveService } from "./cloudStorage/GoogleDriveService.ts";
+import type { WorkspaceCacheService } from "./profiles/WorkspaceCacheService.ts";
 import type { PlatformFloor } from "../platform/PlatformFloor.ts";
 import type { CAPIService } from "./veltrane/CAPIService.ts";
 import type { SSHKeyService } from "./veltrane/SSHKeyService.ts";
@@ -12,4 +13,5 @@ export interface AccountsFloor extends PlatformFloor {
   googleDrive: GoogleDriveService;
   sshKey: SSHKeyService;
   velOAuth: VelOAuthService;
+  workspaceCache: WorkspaceCacheService;
 }

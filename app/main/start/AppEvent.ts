@@ -16,7 +16,6 @@ type ComingService =
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "rsync"
-  | "workspaceCache"
   | "velPull"
   | "velPush"
   | "backupService";

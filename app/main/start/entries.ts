@@ -28,6 +28,7 @@ import { BrowserManagerService } from "../platform/browser/BrowserManagerService
 import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
 import { SSHKeyService } from "../accounts/veltrane/SSHKeyService.ts";
 import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
+import { WorkspaceCacheService } from "../accounts/profiles/WorkspaceCacheService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
 import { MultiSiteService } from "../sites/addresses/MultiSiteService.ts";
@@ -161,6 +162,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     windowAddons: { singleton: WindowAddonsService },
     windowFiles: { singleton: WindowFilesService },
     wordpressAPIService: { singleton: WordpressAPIService },
+    workspaceCache: { singleton: WorkspaceCacheService },
     wpCli: { singleton: WpCliService },
     x509Cert: { singleton: X509CertService },
   };

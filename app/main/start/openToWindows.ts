@@ -3,6 +3,7 @@ import { endpoints } from "../../shared/constants/endpoints.ts";
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { logLevels } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
+import type { HubUser } from "../../shared/types/HubUser.ts";
 import type { AppState } from "../../shared/types/AppState.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
@@ -17,7 +18,7 @@ import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
 import type { Env } from "../platform/env.ts";
 import type { Services } from "./Services.ts";
 
-interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater"> {
+interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater" | "workspaceCache"> {
   appState: AppStateService;
   cliInstaller: CliInstaller;
   desktopShell: DesktopShell;
@@ -45,6 +46,8 @@ export interface PageContext {
   sites: Record<string, SiteJSON>;
   /** How the sidebar arranges them. Without it, the sidebar would stay empty until the GraphQL server answers. */
   sidebar: ReturnType<SitesOrganizationService["describeSidebar"]> | null;
+  /** Who was last signed in to Orvel Hub. Its answer tells whether they still are. */
+  hubUser: HubUser | null;
 }
 
 /** The only environment variables that pages get, because they don't need the others. */
@@ -67,6 +70,7 @@ export function openToWindows({
   sitesOrganization,
   themeCop,
   updater,
+  workspaceCache,
 }: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({
@@ -90,6 +94,7 @@ export function openToWindows({
       appState: appState.getState(),
       sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
       sidebar: window === globalThis.mainWindow ? sitesOrganization.describeSidebar() : null,
+      hubUser: workspaceCache.getProfiles("hub")?.[0] ?? null,
     } satisfies PageContext,
   }));
 

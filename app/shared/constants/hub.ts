@@ -1,7 +1,16 @@
 import { endpoints } from "./endpoints.ts";
+import type { SettingsStore } from "./settings.ts";
+import { testServices } from "./testServices.ts";
 
-/** The pages and services of Orvel Hub, where users have their account. */
-export function getHubUrls(baseUrl = endpoints.hub) {
+/**
+ * The pages and services of Orvel Hub, where users have their account. Developers can choose another hub in
+ * `hub-api-settings`. Throws if that is none of the maker's, since it would get the user's tokens.
+ */
+export function getHubUrls(store: SettingsStore) {
+  const { baseUrl = endpoints.hub } = store.get<{ baseUrl?: string }>("hub-api-settings", {});
+  if (![endpoints.hub, testServices.hub].includes(baseUrl)) {
+    throw new Error(`${baseUrl} is not a whitelisted Orvel Hub URL.`);
+  }
   return {
     BASE_URL: baseUrl,
     AUTHORIZATION_URL: `${baseUrl}/oauth/authorize`,
@@ -11,5 +20,6 @@ export function getHubUrls(baseUrl = endpoints.hub) {
     TOKEN_URL: `${baseUrl}/oauth/token`,
     API_ENDPOINT: `${baseUrl}/api/`,
     ACCOUNT_URL: `${baseUrl}/account`,
+    DEFAULT_PHOTO_URL: `${baseUrl}/images/default_profile_photo.png`,
   };
 }
