@@ -1,5 +1,8 @@
 import type { DropboxService } from "./cloudStorage/DropboxService.ts";
 import type { GoogleDriveService } from "./cloudStorage/GoogleDriveService.ts";
+import type { OrvelHubApiService } from "./hub/OrvelHubApiService.ts";
+import type { OrvelHubClient } from "./hub/OrvelHubClient.ts";
+import type { OrvelHubOAuthService } from "./hub/OrvelHubOAuthService.ts";
 import type { WorkspaceCacheService } from "./profiles/WorkspaceCacheService.ts";
 import type { PlatformFloor } from "../platform/PlatformFloor.ts";
 import type { CAPIService } from "./veltrane/CAPIService.ts";
@@ -11,6 +14,9 @@ export interface AccountsFloor extends PlatformFloor {
   capi: CAPIService;
   dropbox: DropboxService;
   googleDrive: GoogleDriveService;
+  orvelHubAPI: OrvelHubApiService;
+  orvelHubClient: OrvelHubClient;
+  orvelHubOAuth: OrvelHubOAuthService;
   sshKey: SSHKeyService;
   velOAuth: VelOAuthService;
   workspaceCache: WorkspaceCacheService;

@@ -13,8 +13,6 @@ type ComingService =
   | "tarnwellPull"
   | "tarnwellPush"
   | "liveLinks"
-  | "orvelHubAPI"
-  | "orvelHubOAuth"
   | "rsync"
   | "velPull"
   | "velPush"
@@ -76,6 +74,7 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
+  velOAuth: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

@@ -28,6 +28,9 @@ import { BrowserManagerService } from "../platform/browser/BrowserManagerService
 import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
 import { SSHKeyService } from "../accounts/veltrane/SSHKeyService.ts";
 import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
+import { OrvelHubApiService } from "../accounts/hub/OrvelHubApiService.ts";
+import { OrvelHubClient } from "../accounts/hub/OrvelHubClient.ts";
+import { OrvelHubOAuthService } from "../accounts/hub/OrvelHubOAuthService.ts";
 import { WorkspaceCacheService } from "../accounts/profiles/WorkspaceCacheService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
@@ -134,6 +137,9 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     jobs: { singleton: JobsService },
     multiSite: { singleton: MultiSiteService },
     oneClickAdmin: { singleton: OneClickAdminService },
+    orvelHubAPI: { singleton: OrvelHubApiService },
+    orvelHubClient: { singleton: OrvelHubClient },
+    orvelHubOAuth: { singleton: OrvelHubOAuthService },
     ports: { singleton: PortsService },
     processService: { singleton: NodeProcessService },
     ptyService: { singleton: NodePtyService },
