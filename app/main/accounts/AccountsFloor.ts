@@ -5,6 +5,7 @@ import type { OrvelHubClient } from "./hub/OrvelHubClient.ts";
 import type { OrvelHubOAuthService } from "./hub/OrvelHubOAuthService.ts";
 import type { WorkspaceCacheService } from "./profiles/WorkspaceCacheService.ts";
 import type { PlatformFloor } from "../platform/PlatformFloor.ts";
+import type { TarnwellAPI } from "./tarnwell/TarnwellAPI.ts";
 import type { CAPIService } from "./veltrane/CAPIService.ts";
 import type { SSHKeyService } from "./veltrane/SSHKeyService.ts";
 import type { VelOAuthService } from "./veltrane/VelOAuthService.ts";
@@ -18,6 +19,7 @@ export interface AccountsFloor extends PlatformFloor {
   orvelHubClient: OrvelHubClient;
   orvelHubOAuth: OrvelHubOAuthService;
   sshKey: SSHKeyService;
+  tarnwellAPI: TarnwellAPI;
   velOAuth: VelOAuthService;
   workspaceCache: WorkspaceCacheService;
 }

@@ -7,6 +7,7 @@ import { NoFreePortError } from "../platform/signIn/OAuthLoopbackServer.ts";
 import { OAuthTokenManager, TokenNotFoundError } from "../platform/signIn/OAuthTokenManager.ts";
 import { signIn, SignInTimeoutError } from "../platform/signIn/signIn.ts";
 import type { AccountsFloor } from "./AccountsFloor.ts";
+import { tellSignedOut } from "./tellSignedOut.ts";
 
 type Collaborators = Pick<AccountsFloor, "browserManager" | "orvelLogger" | "sendIPCEvent" | "userData">;
 
@@ -84,7 +85,8 @@ export abstract class OAuthService {
       this.logger.error(`The sign-in to ${service} failed.`, { error: failure });
       // Who never came back has forgotten it by now.
       if (!this.#end.signal.aborted && !(error instanceof SignInTimeoutError)) {
-        this.#tellUser(`${service} could not be connected. ${describeSignInFailure(failure, service)}`);
+        const message = `${service} could not be connected. ${describeSignInFailure(failure, service)}`;
+        this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
       }
       throw failure;
     }
@@ -162,10 +164,6 @@ export abstract class OAuthService {
     const { service, channel } = this.#account;
     this.clearTokens();
     this.#services.sendIPCEvent(`${channel}:signedOut`);
-    this.#tellUser(`${service} has ended your sign-in. Please sign in again.`);
-  }
-
-  #tellUser(message: string): void {
-    this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
+    tellSignedOut(this.#services, service);
   }
 }

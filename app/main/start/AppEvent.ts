@@ -9,7 +9,6 @@ type ComingService =
   | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
-  | "tarnwellAPI"
   | "tarnwellPull"
   | "tarnwellPush"
   | "liveLinks"

@@ -31,6 +31,7 @@ import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
 import { OrvelHubApiService } from "../accounts/hub/OrvelHubApiService.ts";
 import { OrvelHubClient } from "../accounts/hub/OrvelHubClient.ts";
 import { OrvelHubOAuthService } from "../accounts/hub/OrvelHubOAuthService.ts";
+import { TarnwellAPI } from "../accounts/tarnwell/TarnwellAPI.ts";
 import { WorkspaceCacheService } from "../accounts/profiles/WorkspaceCacheService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
@@ -158,6 +159,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     ssh: { singleton: SshService },
     support: { singleton: SupportService },
     supportFeeds: { singleton: SupportFeedsService },
+    tarnwellAPI: { singleton: TarnwellAPI },
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
