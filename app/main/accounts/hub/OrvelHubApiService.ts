@@ -104,8 +104,9 @@ export class OrvelHubApiService {
     if (!isWebAddress(address) || address === getHubUrls(this.#services.userData).DEFAULT_PHOTO_URL) return null;
     try {
       // Otherwise the avatar service would answer with a stock picture.
-      const response = await fetchWithTimeout(address.replace("&d=mp", "&d=404"), {}, pictureTimeoutMs);
-      return response.status === 404 ? null : address;
+      const { status, body } = await fetchWithTimeout(address.replace("&d=mp", "&d=404"), {}, pictureTimeoutMs);
+      await body?.cancel();
+      return status === 404 ? null : address;
     } catch {
       // Windows can't show it either.
       return null;

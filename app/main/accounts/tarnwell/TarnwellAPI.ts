@@ -164,11 +164,20 @@ export class TarnwellAPI {
 }
 
 async function readReply<Reply>(response: Response): Promise<Reply> {
-  const failure = response.ok ? "Tarnwell's answer can't be read." : `HTTP ${response.status}`;
-  const reply = (await response.json().catch(() => ({ error: failure }))) as Reply;
-  const { error, errors } = Object(reply) as { error?: unknown; errors?: unknown };
+  const failure = `HTTP ${response.status}`;
+  const reply = parseReply(await response.text()) ?? { error: response.ok ? "The answer can't be read." : failure };
+  const { error, errors } = reply as { error?: unknown; errors?: unknown };
   const message = error ?? (Object(errors) as { message?: unknown }).message ?? errors;
   if (message) throw new Error(typeof message === "string" ? message : JSON.stringify(message));
   if (!response.ok) throw new Error(failure);
-  return reply;
+  return reply as Reply;
+}
+
+function parseReply(text: string): object | undefined {
+  try {
+    return Object(JSON.parse(text)) as object;
+  } catch {
+    // A server in trouble may answer with a page.
+    return undefined;
+  }
 }
