@@ -14,16 +14,19 @@ beforeAll(async () => {
 });
 afterAll(() => vi.unstubAllGlobals());
 
-test("a link signs in only while the user waits for one, and only once", () => {
-  signIn.handleTarnwellAuth(link);
+/** Nobody answers questions here, so this doesn't wait for them. */
+const open = (address: string) => void signIn.handleTarnwellAuth(address);
+
+test("a link signs in unasked only while the user waits for one, and only once", () => {
+  open(link);
   signIn.beginTarnwellSignIn();
-  signIn.handleTarnwellAuth("tarnwell-orvel://app/view/foo?k=key&s=secret");
+  open("tarnwell-orvel://app/view/foo?k=key&s=secret");
   set.mockReturnValueOnce(false);
-  signIn.handleTarnwellAuth(link);
+  open(link);
   expect(send.mock.calls.map(([channel]) => channel)).not.toContain("refreshTarnAPI");
 
-  signIn.handleTarnwellAuth(link);
-  signIn.handleTarnwellAuth(link);
+  open(link);
+  open(link);
   const data = { authKey: "key", secret: "secret", clientId: "7" };
   expect(set.mock.calls).toEqual([[{ name: "tarnwell-api", data, encrypted: true }], [expect.anything()]]);
   expect(send.mock.calls.at(-1)![0]).toBe("refreshTarnAPI");
@@ -31,7 +34,7 @@ test("a link signs in only while the user waits for one, and only once", () => {
   vi.useFakeTimers({ now: Date.now() });
   signIn.beginTarnwellSignIn();
   vi.setSystemTime(Date.now() + 60 * 60 * 1000);
-  signIn.handleTarnwellAuth(link);
+  open(link);
   vi.useRealTimers();
   expect(set).toHaveBeenCalledTimes(2);
 });
