@@ -40,10 +40,11 @@ export function showReturnPage(response: ServerResponse, service: string, link: 
 }
 
 function sendPage(response: ServerResponse, service: string, title: string, content: string, script = ""): void {
-  const scriptHash = createHash("sha256").update(script).digest("base64");
+  const policy = ["default-src 'none'", "style-src 'unsafe-inline'"];
+  if (script) policy.push(`script-src 'sha256-${createHash("sha256").update(script).digest("base64")}'`);
   response.writeHead(200, {
     "Content-Type": "text/html; charset=utf-8",
-    "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'sha256-${scriptHash}'`,
+    "Content-Security-Policy": policy.join("; "),
   });
   response.end(`<!doctype html>
 <html lang="en">
@@ -56,5 +57,5 @@ function sendPage(response: ServerResponse, service: string, title: string, cont
   <h1>${escapeHtml(title)}</h1>
   ${content}
 </main>
-<script>${script}</script>`);
+${script && `<script>${script}</script>`}`);
 }
