@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest
 import { type Outside, startStandIns } from "../../../../test/standIns/startStandIns.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
+import { getHubUrls } from "../../../shared/constants/hub.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { OrvelHubApiService } from "./OrvelHubApiService.ts";
 import { OrvelHubClient } from "./OrvelHubClient.ts";
@@ -21,10 +22,12 @@ beforeEach(() => {
   signIn(0);
   events = [];
   const services = {
-    orvelHubOAuth: { sendWithToken: (send: (token?: string) => unknown) => send(accessToken) },
+    orvelHubOAuth: {
+      urls: getHubUrls({ get: (_name, defaults) => defaults }),
+      sendWithToken: (send: (token?: string) => unknown) => send(accessToken),
+    },
     orvelLogger,
     sendIPCEvent: (...event: unknown[]) => events.push(event),
-    userData: { get: (_name: string, defaults: unknown) => defaults },
   } as unknown as AccountsFloor;
   hub = new OrvelHubApiService(Object.assign(services, { orvelHubClient: new OrvelHubClient(services) }));
 });

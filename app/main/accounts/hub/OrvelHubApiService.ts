@@ -1,5 +1,4 @@
 import { describeReason } from "../../../node/describeReason.ts";
-import { getHubUrls } from "../../../shared/constants/hub.ts";
 import { isWebAddress } from "../../../shared/helpers/isWebAddress.ts";
 import { getInitialsFromWords } from "../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -9,7 +8,7 @@ import type { AccountsFloor } from "../AccountsFloor.ts";
 
 type Collaborators = Pick<
   AccountsFloor,
-  "addIpcAsyncListener" | "desktopShell" | "orvelHubClient" | "orvelLogger" | "sendIPCEvent" | "userData"
+  "addIpcAsyncListener" | "desktopShell" | "orvelHubClient" | "orvelHubOAuth" | "orvelLogger" | "sendIPCEvent"
 >;
 
 /** Guard the public address of a live link. */
@@ -101,7 +100,7 @@ export class OrvelHubApiService {
 
   /** Returns null if the user has no picture of their own. Then windows show the initials. */
   async #findPhoto(address: string | null): Promise<string | null> {
-    if (!isWebAddress(address) || address === getHubUrls(this.#services.userData).DEFAULT_PHOTO_URL) return null;
+    if (!isWebAddress(address) || address === this.#services.orvelHubOAuth.urls.DEFAULT_PHOTO_URL) return null;
     try {
       // Otherwise the avatar service would answer with a stock picture.
       const { status, body } = await fetchWithTimeout(address.replace("&d=mp", "&d=404"), {}, pictureTimeoutMs);

@@ -1,4 +1,3 @@
-import { getHubUrls } from "../../../shared/constants/hub.ts";
 import { readText } from "../../../shared/helpers/readText.ts";
 import { fetchWithTimeout } from "../../platform/http/fetchWithRetry.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
@@ -12,21 +11,19 @@ const timeoutMs = 30_000;
 
 /** Asks Orvel Hub in the name of the user, if one is signed in. */
 export class OrvelHubClient {
-  readonly #services: Pick<AccountsFloor, "orvelHubOAuth" | "userData">;
+  readonly #orvelHubOAuth: AccountsFloor["orvelHubOAuth"];
 
-  constructor(services: Pick<AccountsFloor, "orvelHubOAuth" | "userData">) {
-    this.#services = services;
+  constructor({ orvelHubOAuth }: Pick<AccountsFloor, "orvelHubOAuth">) {
+    this.#orvelHubOAuth = orvelHubOAuth;
   }
 
   /** Takes a GraphQL document. If the hub refuses, this fails with the hub's own message. */
   async request<Data>(query: string, variables?: object): Promise<Data> {
-    const { orvelHubOAuth, userData } = this.#services;
-    const { API_ENDPOINT } = getHubUrls(userData);
     const body = JSON.stringify({ query, variables });
-    const response = await orvelHubOAuth.sendWithToken((accessToken) => {
+    const response = await this.#orvelHubOAuth.sendWithToken((accessToken) => {
       const authorization = accessToken ? `Bearer ${accessToken}` : "";
       const headers = { "content-type": "application/json", authorization };
-      return fetchWithTimeout(API_ENDPOINT, { method: "POST", headers, body }, timeoutMs);
+      return fetchWithTimeout(this.#orvelHubOAuth.urls.API_ENDPOINT, { method: "POST", headers, body }, timeoutMs);
     });
     // A server in trouble may answer with a page.
     const reply = (await response.json().catch(() => ({}))) as Reply<Data>;

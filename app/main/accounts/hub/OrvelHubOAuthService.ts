@@ -25,6 +25,7 @@ const portCount = 25;
 /** Signs the user in to Orvel Hub, where they have the application's own account. */
 export class OrvelHubOAuthService extends OAuthService {
   readonly #services: Collaborators;
+  #urls: ReturnType<typeof getHubUrls> | undefined;
 
   constructor(services: Collaborators) {
     const firstPort = isOrvelBeta() ? 49_028 : 49_002;
@@ -56,6 +57,11 @@ export class OrvelHubOAuthService extends OAuthService {
     deepLink.registerRoute("hubAuthKickoff", /kickOffHubAuth=true/, kickOff, "Kickoff Hub authentication flow");
   }
 
+  /** The addresses stay the same until the next start, so that no other hub gets the tokens of this one. */
+  get urls(): ReturnType<typeof getHubUrls> {
+    return (this.#urls ??= getHubUrls(this.#services.userData));
+  }
+
   override async authenticate(): Promise<OAuthTokens> {
     const tokens = await super.authenticate();
     focusMainWindow(this.#services.desktopShell);
@@ -63,11 +69,10 @@ export class OrvelHubOAuthService extends OAuthService {
   }
 
   protected override createClient(): OAuthClient {
-    const { AUTHORIZATION_URL, TOKEN_URL } = getHubUrls(this.#services.userData);
     const { tarnwellEmail } = processContext.userInfo ?? {};
     return new OAuthClient({
-      authorizationUrl: AUTHORIZATION_URL,
-      tokenUrl: TOKEN_URL,
+      authorizationUrl: this.urls.AUTHORIZATION_URL,
+      tokenUrl: this.urls.TOKEN_URL,
       clientId: isOrvelBeta() ? "orvel-beta" : "orvel",
       // Most people have the same address there.
       ...(tarnwellEmail && { parameters: { default_login: tarnwellEmail } }),
@@ -84,10 +89,9 @@ export class OrvelHubOAuthService extends OAuthService {
   }
 
   #getResultPage(failure: unknown): string {
-    const urls = getHubUrls(this.#services.userData);
-    if (!failure) return urls.AUTHORIZATION_SUCCESS_URL;
-    if (failure instanceof OAuthError && failure.code === "access_denied") return urls.AUTHORIZATION_CANCELED_URL;
+    if (!failure) return this.urls.AUTHORIZATION_SUCCESS_URL;
+    if (failure instanceof OAuthError && failure.code === "access_denied") return this.urls.AUTHORIZATION_CANCELED_URL;
     const { message } = failure as Error;
-    return urls.AUTHORIZATION_ERRORED_URL + (message && `?${new URLSearchParams({ message })}`);
+    return this.urls.AUTHORIZATION_ERRORED_URL + (message && `?${new URLSearchParams({ message })}`);
   }
 }

@@ -38,6 +38,7 @@ export class TarnwellAPI {
   readonly firstWaitMs: number;
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  #baseUrl: string | undefined;
 
   constructor(services: Collaborators, firstWaitMs = 1000) {
     this.#services = services;
@@ -70,8 +71,9 @@ export class TarnwellAPI {
     void desktopShell.app.whenReady().then(() => this.generateJWT());
   }
 
+  /** Stays the same until the next start, so that no other host gets these credentials. */
   get baseUrl(): string {
-    return getTarnwellApp(this.#services.userData).apiV2;
+    return (this.#baseUrl ??= getTarnwellApp(this.#services.userData).apiV2);
   }
 
   get authenticated(): boolean {
