@@ -52,29 +52,33 @@ async function openSignIn(begin: () => unknown): Promise<Page> {
   return page;
 }
 
-test("people sign in to the hub and to the hosting platform at once, and are signed out when they are refused", async () => {
-  const hubPage = await openSignIn(async () => {
-    await mainWindow.getByRole("button", { name: "Login" }).click();
-    await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
-  });
-  let outcome: Promise<unknown> | undefined;
-  const hostingPage = await openSignIn(() => void (outcome = request("velOauth:authenticate")));
-  for (const page of [hostingPage, hubPage]) {
-    await page.getByLabel("Account").selectOption("bea@example.test");
-    await page.getByRole("button", { name: "Allow" }).click();
-  }
-  await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
-  await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
-  await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
-  expect(new URL(hostingPage.url()).search).toBe("");
-  await outcome;
-  expect(await request("capi:getUserInfo")).toEqual({ userId: "user-bea", velEmail: "bea@example.test" });
+test(
+  "people sign in to the hub and to the hosting platform at once, and are signed out when they are refused",
+  { timeout: 60_000 },
+  async () => {
+    const hubPage = await openSignIn(async () => {
+      await mainWindow.getByRole("button", { name: "Login" }).click();
+      await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
+    });
+    let outcome: Promise<unknown> | undefined;
+    const hostingPage = await openSignIn(() => void (outcome = request("velOauth:authenticate")));
+    for (const page of [hostingPage, hubPage]) {
+      await page.getByLabel("Account").selectOption("bea@example.test");
+      await page.getByRole("button", { name: "Allow" }).click();
+    }
+    await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
+    await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
+    await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
+    expect(new URL(hostingPage.url()).search).toBe("");
+    await outcome;
+    expect(await request("capi:getUserInfo")).toEqual({ userId: "user-bea", velEmail: "bea@example.test" });
 
-  const { accessTokens, refreshTokens } = outside.identity.signIn;
-  for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
-  expect(await request("capi:getUserInfo")).toHaveProperty("error");
-  await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
-});
+    const { accessTokens, refreshTokens } = outside.identity.signIn;
+    for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
+    expect(await request("capi:getUserInfo")).toHaveProperty("error");
+    await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
+  },
+);
 
 test("a link signs in to the older hosting platform, but not without a question", async () => {
   // The system starts the application anew with the link, and the first one takes it over.

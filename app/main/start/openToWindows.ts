@@ -10,6 +10,8 @@ import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { AppStateService } from "../platform/app/AppStateService.ts";
+import { getHubAddress } from "../accounts/hub/getHubAddress.ts";
+import { getTarnwellAddress } from "../accounts/tarnwell/getTarnwellAddress.ts";
 import { getCatalogueAddress } from "../platform/addons/getCatalogueAddress.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { SiteData } from "../sites/registry/SiteData.ts";
@@ -85,7 +87,7 @@ export function openToWindows({
       },
       sessionId: globalThis.sessionId,
       localhostRouting: globalThis.localhostRouting,
-      endpoints,
+      endpoints: listEndpoints(),
       addonsCatalogueAddress: getCatalogueAddress(UserData),
       graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
@@ -118,4 +120,13 @@ export function openToWindows({
     "deleteSite",
   ]);
   remote.expose("ThemeCop", themeCop, ["currentThemeName", "currentTheme", "themes", "onSettingsThemeChange"]);
+}
+
+/** With the accounts' servers that developers have chosen. Whoever signs in there hears if these can't be used. */
+function listEndpoints(): typeof endpoints {
+  try {
+    return { ...endpoints, hub: getHubAddress(UserData), olderHosting: getTarnwellAddress(UserData) };
+  } catch {
+    return endpoints;
+  }
 }

@@ -14,19 +14,16 @@ beforeAll(async () => {
 });
 afterAll(() => vi.unstubAllGlobals());
 
-/** Nobody answers questions here, so this doesn't wait for them. */
-const open = (address: string) => void signIn.handleTarnwellAuth(address);
-
-test("a link signs in unasked only while the user waits for one, and only once", () => {
-  open(link);
+test("a link signs in only while the user waits for one, and only once", () => {
+  signIn.handleTarnwellAuth(link);
   signIn.beginTarnwellSignIn();
-  open("tarnwell-orvel://app/view/foo?k=key&s=secret");
+  signIn.handleTarnwellAuth("tarnwell-orvel://app/view/foo?k=key&s=secret");
   set.mockReturnValueOnce(false);
-  open(link);
+  signIn.handleTarnwellAuth(link);
   expect(send.mock.calls.map(([channel]) => channel)).not.toContain("refreshTarnAPI");
 
-  open(link);
-  open(link);
+  signIn.handleTarnwellAuth(link);
+  signIn.handleTarnwellAuth(link);
   const data = { authKey: "key", secret: "secret", clientId: "7" };
   expect(set.mock.calls).toEqual([[{ name: "tarnwell-api", data, encrypted: true }], [expect.anything()]]);
   expect(send.mock.calls.at(-1)![0]).toBe("refreshTarnAPI");
@@ -34,7 +31,7 @@ test("a link signs in unasked only while the user waits for one, and only once",
   vi.useFakeTimers({ now: Date.now() });
   signIn.beginTarnwellSignIn();
   vi.setSystemTime(Date.now() + 60 * 60 * 1000);
-  open(link);
+  signIn.handleTarnwellAuth(link);
   vi.useRealTimers();
   expect(set).toHaveBeenCalledTimes(2);
 });

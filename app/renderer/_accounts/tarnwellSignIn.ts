@@ -1,9 +1,8 @@
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
-import { confirm } from "../_modals/confirm.tsx";
 
-/** Long enough to sign in. After that, an old sign-in can't let in somebody else's link. */
+/** Long enough to sign in. After that, links are ignored, so that an old sign-in can't let in somebody else's link. */
 const SIGN_IN_MS = 30 * 60 * 1000;
 
 let openUntilMs = 0;
@@ -13,20 +12,9 @@ export function beginTarnwellSignIn(): void {
   openUntilMs = Date.now() + SIGN_IN_MS;
 }
 
-/**
- * Completes the sign-in. Any web page can open such a link, and then the next push would go to somebody else's account. So
- * the user is asked, unless they have called for it with `beginTarnwellSignIn`.
- */
-export async function handleTarnwellAuth(address: string): Promise<void> {
-  if (Date.now() > openUntilMs) {
-    await confirm({
-      title: "Sign in to Tarnwell?",
-      message:
-        "A link wants to sign you in to a Tarnwell account. Your sites would be pushed there. Go on only if you have just signed in to Tarnwell yourself.",
-      buttonText: "Sign in",
-      cancelButtonText: "Cancel",
-    });
-  }
+/** Completes the sign-in. Any web page can open such a link, so it only counts after `beginTarnwellSignIn`. */
+export function handleTarnwellAuth(address: string): void {
+  if (Date.now() > openUntilMs) return;
   const record = analyticsV2.trackEventWithStatus("v2_connect_host_authed", { host: "TW" });
   record("start");
   const query = URL.parse(address)?.searchParams;
@@ -43,4 +31,8 @@ export async function handleTarnwellAuth(address: string): Promise<void> {
   openUntilMs = 0;
   record("success");
   sendIPCEvent("refreshTarnAPI");
+}
+
+export function isTarnwellSignInOpen(): boolean {
+  return Date.now() <= openUntilMs;
 }

@@ -4,7 +4,6 @@ import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { UserData } from "../_helpers/mainProcess.ts";
 import styles from "./promotions.module.css";
 
 interface PromoProps {
@@ -25,7 +24,7 @@ interface PromoProps {
 export function Promo(props: PromoProps) {
   const { promoImage, title, description, loginButtonText, addonRoute } = props;
   const openAddress = () => {
-    ipcAsync("browserService:launch", props.loginButtonURL ?? getHubUrls(UserData).BASE_URL).catch(reportError);
+    ipcAsync("browserService:launch", props.loginButtonURL ?? getHubUrls().BASE_URL).catch(reportError);
   };
   return (
     <section className={styles.card} data-addon={addonRoute !== undefined}>

@@ -6,7 +6,6 @@ import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Icon } from "../_components/Icon.tsx";
 import { whenFirstScreenIsShown } from "../_helpers/firstScreen.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { UserData } from "../_helpers/mainProcess.ts";
 import { loadWhenShown } from "../_page/loadWhenShown.tsx";
 import { firstStores } from "../_stores/firstStores.ts";
 import { LoginTab } from "./LoginTab.tsx";
@@ -45,9 +44,7 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
         {...(user?.photo_url ? { avatarUrl: user.photo_url } : { initials: user?.initials })}
         onClickLogin={$hub.login}
         onClickLogout={() => void $hub.logout().catch(reportError)}
-        onClickAccount={() =>
-          void ipcAsync("browserService:launch", getHubUrls(UserData).ACCOUNT_URL).catch(reportError)
-        }
+        onClickAccount={() => void ipcAsync("browserService:launch", getHubUrls().ACCOUNT_URL).catch(reportError)}
         refreshHubAuth={() => void $hub.refreshHubAuth().catch(reportError)}
       />
       <NavItem

@@ -1,16 +1,7 @@
 import { endpoints } from "./endpoints.ts";
-import type { SettingsStore } from "./settings.ts";
-import { testServices } from "./testServices.ts";
 
-/**
- * The pages and services of Orvel Hub, where users have their account. Developers can choose another hub in
- * `hub-api-settings`. Throws if that is none of the maker's, since it would get the user's tokens.
- */
-export function getHubUrls(store: SettingsStore) {
-  const { baseUrl = endpoints.hub } = store.get<{ baseUrl?: string }>("hub-api-settings", {});
-  if (![endpoints.hub, testServices.hub].includes(baseUrl)) {
-    throw new Error(`${baseUrl} is not a whitelisted Orvel Hub URL.`);
-  }
+/** The pages and services of Orvel Hub, where users have their account. */
+export function getHubUrls(baseUrl = endpoints.hub) {
   return {
     BASE_URL: baseUrl,
     AUTHORIZATION_URL: `${baseUrl}/oauth/authorize`,

@@ -23,7 +23,7 @@ beforeEach(() => {
   events = [];
   const services = {
     orvelHubOAuth: {
-      urls: getHubUrls({ get: (_name, defaults) => defaults }),
+      urls: getHubUrls(),
       sendWithToken: (send: (token?: string) => unknown) => send(accessToken),
     },
     orvelLogger,

@@ -7,6 +7,7 @@ import { OAuthError } from "../../platform/signIn/OAuthError.ts";
 import { focusMainWindow } from "../../platform/windows/focusMainWindow.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { OAuthService } from "../OAuthService.ts";
+import { getHubAddress } from "./getHubAddress.ts";
 
 type Collaborators = Pick<
   AccountsFloor,
@@ -59,7 +60,7 @@ export class OrvelHubOAuthService extends OAuthService {
 
   /** The addresses stay the same until the next start, so that no other hub gets the tokens of this one. */
   get urls(): ReturnType<typeof getHubUrls> {
-    return (this.#urls ??= getHubUrls(this.#services.userData));
+    return (this.#urls ??= getHubUrls(getHubAddress(this.#services.userData)));
   }
 
   override async authenticate(): Promise<OAuthTokens> {

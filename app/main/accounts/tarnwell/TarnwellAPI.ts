@@ -7,6 +7,7 @@ import { focusMainWindow } from "../../platform/windows/focusMainWindow.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { tellSignedOut } from "../tellSignedOut.ts";
 import { createRequestToken, type TarnwellCredentials } from "./createRequestToken.ts";
+import { getTarnwellAddress } from "./getTarnwellAddress.ts";
 import type { ResourceId } from "./ResourceBase.ts";
 import {
   ResourceOrganization,
@@ -73,7 +74,7 @@ export class TarnwellAPI {
 
   /** Stays the same until the next start, so that no other host gets these credentials. */
   get baseUrl(): string {
-    return (this.#baseUrl ??= getTarnwellApp(this.#services.userData).apiV2);
+    return (this.#baseUrl ??= getTarnwellApp(getTarnwellAddress(this.#services.userData)).apiV2);
   }
 
   get authenticated(): boolean {
