@@ -92,11 +92,8 @@ export abstract class OAuthService {
     }
   }
 
-  /**
-   * Returns nothing if nobody is signed in. Fails with the reason if no token can be had now, for example without network.
-   * Who was refused with a token passes it, and gets another.
-   */
-  async getAccessToken(refusedToken?: string): Promise<string | undefined> {
+  /** Returns nothing if nobody is signed in. Fails with the reason if no token can be had now, for example without network. */
+  async getAccessToken(): Promise<string | undefined> {
     this.#manager ??= new OAuthTokenManager({
       client: this.createClient(),
       record: {
@@ -112,19 +109,20 @@ export abstract class OAuthService {
       logger: this.logger,
     });
     try {
-      return await this.#manager.getValidAccessToken(refusedToken);
+      return await this.#manager.getValidAccessToken();
     } catch (error) {
       if (error instanceof TokenNotFoundError) return undefined;
       throw new Error(describeSignInFailure(error, this.#account.service), { cause: error });
     }
   }
 
-  /** Sends a request in the user's name. The service may have ended a token before its time, so it gets a second one. */
+  /** Sends a request in the user's name. Tokens may end before their time, so whoever refuses one gets another. */
   async sendWithToken(send: (accessToken: string | undefined) => Promise<Response>): Promise<Response> {
     const accessToken = await this.getAccessToken();
     const response = await send(accessToken);
     if (response.status !== 401 || !accessToken) return response;
-    const nextToken = await this.getAccessToken(accessToken);
+    if (this.#tokens?.accessToken === accessToken) this.#tokens = { ...this.#tokens, expiresAt: 0 };
+    const nextToken = await this.getAccessToken();
     return nextToken ? await send(nextToken) : response;
   }
 

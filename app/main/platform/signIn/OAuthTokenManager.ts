@@ -39,14 +39,13 @@ export class OAuthTokenManager {
 
   /**
    * Throws a `TokenNotFoundError` if nobody is signed in any more. After any other failure, such as a lost connection, a
-   * later call can succeed. Tokens may end before their time: who was refused with one gets another.
+   * later call can succeed.
    */
-  async getValidAccessToken(refusedToken?: string): Promise<string> {
+  async getValidAccessToken(): Promise<string> {
     const { record, marginSeconds } = this.#options;
     const tokens = record.read();
     if (!tokens) throw new TokenNotFoundError();
-    const { accessToken, expiresAt } = tokens;
-    if (accessToken !== refusedToken && !isTokenExpired(expiresAt, marginSeconds)) return accessToken;
+    if (!isTokenExpired(tokens.expiresAt, marginSeconds)) return tokens.accessToken;
     // Some providers accept each refresh token only once, so all callers wait for the same renewal.
     this.#renewal ??= this.#renew(tokens).finally(() => (this.#renewal = undefined));
     await this.#renewal;
