@@ -1,6 +1,6 @@
 import type { ProfileType } from "../../../shared/constants/profileTypes.ts";
 import { isWebAddress } from "../../../shared/helpers/isWebAddress.ts";
-import type { AccountEvents, AccountReads, CachedProfiles } from "../../../shared/ipc/accountMessages.ts";
+import type { CachedProfiles } from "../../../shared/ipc/accountMessages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { fetchWithTimeout } from "../../platform/http/fetchWithRetry.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
@@ -26,23 +26,18 @@ export class WorkspaceCacheService {
   listen(): void {
     const { addIpcAsyncListener, desktopShell, userData } = this.#services;
     const { messages } = desktopShell;
-    type Reads = { [Name in keyof AccountReads]: Parameters<AccountReads[Name]> };
-    messages.on("workspaceCacheService:getProfiles", (event, ...[type]: Reads["workspaceCacheService:getProfiles"]) => {
+    messages.on("workspaceCacheService:getProfiles", (event, type: ProfileType) => {
       if (event) event.returnValue = this.getProfiles(type);
     });
-    messages.on("WorkspaceCacheService:getAvatar", (event, ...request: Reads["WorkspaceCacheService:getAvatar"]) => {
-      if (event) event.returnValue = this.getAvatar(...request);
+    messages.on("WorkspaceCacheService:getAvatar", (event, userName: string, address: string) => {
+      if (event) event.returnValue = this.getAvatar(userName, address);
     });
-    messages.on(
-      "workspaceCacheService:saveProfiles",
-      (_event, ...[profiles, type]: AccountEvents["workspaceCacheService:saveProfiles"]) => {
-        userData.set(getRecordName(type), profiles);
-      },
-    );
-    messages.on(
-      "WorkspaceCacheService:saveAvatar",
-      (_event, ...request: AccountEvents["WorkspaceCacheService:saveAvatar"]) => void this.saveAvatar(...request),
-    );
+    messages.on("workspaceCacheService:saveProfiles", (_event, profiles: unknown, type: ProfileType) => {
+      userData.set(getRecordName(type), profiles);
+    });
+    messages.on("WorkspaceCacheService:saveAvatar", (_event, userName: string, address: string | null) => {
+      void this.saveAvatar(userName, address);
+    });
     addIpcAsyncListener("workspaceCacheService:flushHubCredentials", () => userData.remove(getRecordName("hub")));
     messages.on("flushedTarnApiCredentials", () => {
       // Earlier versions also kept the user's organizations.
