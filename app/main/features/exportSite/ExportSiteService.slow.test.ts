@@ -105,6 +105,23 @@ test.each([
   expect([siteMessage ?? null, notifications, stages.at(-1)]).toEqual([null, [], expect.stringContaining("failure")]);
 });
 
+test("the half of an archive that a power failure leaves goes at the next start", async () => {
+  const { userData } = fixture.services;
+  const store = vi.spyOn(userData, "set");
+  await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "" });
+  const [name, note] = store.mock.calls.find(([record]) => String(record) === "unfinished-archives")!;
+  store.mockRestore();
+  expect(userData.get("unfinished-archives")).toBeUndefined();
+
+  const { shop: folder } = note as { shop: string };
+  fixture.write({ [join(folder, "shop.zip")]: "Half" });
+  expect(readdirSync(place)).toHaveLength(2);
+  userData.set(String(name), note);
+  service.listen();
+  await expect.poll(() => userData.get("unfinished-archives")).toBeUndefined();
+  expect(readdirSync(place)).toEqual(["shop.zip"]);
+});
+
 test("without a site there is nothing to export", async () => {
   const request = { outputPath: "/shop.zip", filter: "" } as Parameters<typeof service.exportSite>[0];
   await expect(service.exportSite(request)).rejects.toThrow("Site not provided for export.");
