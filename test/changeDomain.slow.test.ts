@@ -164,6 +164,28 @@ test(
   },
 );
 
+test(
+  "when the database dies during a move, all links are back at the old domain after the next start",
+  { timeout: 60_000 },
+  async () => {
+    runPhp(shop, "update_option('oven', ['http://my.shop.local/oven', 'https://my.shop.local/oven']);");
+    const wpConfig = join(shop.path, "app", "public", "wp-config.php");
+    const code = await readFile(wpConfig, "utf8");
+    const processId = join(orvel.userDataPath, "run", shop.id, "mariadb", "mysqld.pid");
+    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill((int) file_get_contents('${processId}'), 9); exit(1); }`;
+    await writeFile(wpConfig, code.replace("<?php", killer));
+    await changeDomain(shop, "store.local");
+    await writeFile(wpConfig, code);
+    expect(await readDomain(shop)).toBe("my.shop.local");
+
+    await askOrvel(orvel, `mutation { restartSite(id: "${shop.id}") { id } }`);
+    const isUnfinished = () => existsSync(join(orvel.userDataPath, "unfinished-moves.json"));
+    await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
+    expect(readDump(shop)).not.toContain("store.local");
+    expect(await readTitle("my.shop.local")).toBe("shop");
+  },
+);
+
 test("without the router a site is at home on its port, also on another one", { timeout: 90_000 }, async () => {
   const readLink = async (port: number, host: string) =>
     /href="(\S+)\/a"/.exec((await openAt(port, `http://${host}/bread/`)).text)?.[1];

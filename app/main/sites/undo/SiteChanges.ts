@@ -54,8 +54,8 @@ interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
   files: OldFiles;
   hasDatabases: boolean;
   members: Partial<SiteJSON>;
-  /** Whether an earlier change of the site's domain has not ended yet. */
-  isMoving: boolean;
+  /** The note on an earlier change of the site's domain that has not ended yet. */
+  move?: unknown;
 }
 
 /**
@@ -67,7 +67,7 @@ export class SiteChanges {
   readonly #logger: Logger;
   /** PHP reads this record too. */
   readonly #unfinished: UnfinishedWork<Note>;
-  readonly #moves: UnfinishedWork<true>;
+  readonly #moves: UnfinishedWork<unknown>;
   readonly #newContent: NewContent;
   /** The sites that are being changed now. */
   readonly #ongoing = new Set<string>();
@@ -130,7 +130,7 @@ export class SiteChanges {
       files: await findFiles(site, change),
       hasDatabases: change.database ?? false,
       members: readMembers(site),
-      isMoving: this.#moves.get(site.id) ?? false,
+      move: this.#moves.get(site.id),
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
     this.#unfinished.note(site.id, note);
@@ -208,7 +208,7 @@ export class SiteChanges {
       siteData.updateSite(site.id, note.members);
     }
     // Otherwise the site's next start would go on with a move that the change has begun.
-    if (note.isMoving) this.#moves.note(site.id, true);
+    if (note.move) this.#moves.note(site.id, note.move);
     else this.#moves.forget(site.id);
     await flush(site);
     this.#unfinished.forget(site.id);
