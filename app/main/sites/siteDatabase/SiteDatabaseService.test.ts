@@ -31,7 +31,7 @@ beforeEach(() => {
   const services = { mariadb: { version: "10.11.4", role: "db" as const } };
   const mysql = { database: "local", user: "root", password: "vkqz" };
   site = new Site({ id: "abc", name: "Blog", path: "~/blog", services, mysql });
-  mkdirSync(site.longPath);
+  mkdirSync(site.paths.webRoot, { recursive: true });
   // Both programs tell what they were given.
   writeProgram("mysqldump", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
   writeProgram("mysql", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
@@ -94,7 +94,9 @@ test("a view whose tables are gone does not keep a site from being dumped", asyn
   expect(readDump()).toContain(option);
 });
 
-test("nothing is dumped in the place of a folder that is missing", async () => {
+test("nothing is dumped in the place of a folder that is missing, or into the empty one of its drive", async () => {
+  rmSync(site.paths.app, { recursive: true });
+  await expect(siteDatabase.dump(site)).rejects.toThrow(`is empty: ${site.longPath}`);
   rmSync(site.longPath, { recursive: true });
   await expect(siteDatabase.dump(site)).rejects.toThrow(`The folder of the site "Blog" is missing: ${site.longPath}`);
   expect(existsSync(site.longPath)).toBe(false);

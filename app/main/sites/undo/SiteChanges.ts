@@ -14,7 +14,7 @@ import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
-import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
 import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles } from "./oldFiles.ts";
@@ -117,12 +117,12 @@ export class SiteChanges {
 
   async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
     const { siteProcessManager } = this.#services;
-    requireSiteFolder(site);
     if (this.#unfinished.get(site.id)?.isDone === false) {
       throw new Error(
         `The site "${site.name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
       );
     }
+    requireSiteFolder(site);
     const note: Note = {
       title: change.title,
       oldFiles: change.oldFiles,
@@ -185,7 +185,7 @@ export class SiteChanges {
     if (!site) return this.#unfinished.forget(id);
     if (note.isDone) return await this.#finish(site, note);
     try {
-      requireSiteFolder(site);
+      requireFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
       await this.#putBack(site, note, "trash");
       errorHandler.tell({
