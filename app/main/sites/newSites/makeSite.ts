@@ -91,11 +91,7 @@ function register(
 }
 
 /** Never fails. What could not be removed now is still noted, and goes at the next start. */
-async function remove(
-  services: SiteMakingServices,
-  site: Site,
-  { isCopy, onRemoved }: NewSite,
-): Promise<void> {
+async function remove(services: SiteMakingServices, site: Site, { isCopy, onRemoved }: NewSite): Promise<void> {
   const { deleteSite, orvelLogger, sendIPCEvent, siteProcessManager, siteProgress, unfinishedSites } = services;
   try {
     await siteProcessManager.stop(site, {});

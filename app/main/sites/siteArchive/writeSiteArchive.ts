@@ -49,9 +49,7 @@ export async function writeSiteArchive(services: Collaborators, site: Site, opti
 }
 
 /** Deletes the halves that are left when even the worker could not do so, as after a power failure. */
-export async function removeUnfinishedArchives(
-  services: Pick<SitesFloor, "siteQueue" | "userData">,
-): Promise<void> {
+export async function removeUnfinishedArchives(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
   const folders = noteFolders(services);
   const remove = async (siteId: string, folder: string) => {
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -299,9 +299,7 @@ test("a site whose PHP is missing and can't be downloaded is stalled, and people
   services.siteData.updateSite("shop", { services: { ...site.services, php } });
   await processManager.start(site);
   await expect.poll(() => processManager.getSiteStatus(site)).toBe("stalled");
-  expect(showErrorBox.mock.calls).toEqual([
-    ['Uh-oh! The site "shop" does not work.', "PHP 7.4.0 is not available."],
-  ]);
+  expect(showErrorBox.mock.calls).toEqual([['Uh-oh! The site "shop" does not work.', "PHP 7.4.0 is not available."]]);
 });
 
 test.each([

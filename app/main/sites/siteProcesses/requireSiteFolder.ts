@@ -10,7 +10,9 @@ export function requireSiteFolder(site: Site): void {
   const { confTemplates, webRoot } = site.paths;
   // On some systems the folder of a drive stays when the drive goes. An earlier start may have left logs there.
   if (existsSync(confTemplates) || existsSync(webRoot)) return;
-  throw new Error(`The folder of the site "${site.name}" is empty: ${site.longPath}. If it is on another drive, connect that drive.`);
+  throw new Error(
+    `The folder of the site "${site.name}" is empty: ${site.longPath}. If it is on another drive, connect that drive.`,
+  );
 }
 
 /** For when a change that was cut short may have left the site's files in another place of the folder. */
