@@ -1,10 +1,18 @@
 import type { ExecFileException } from "node:child_process";
+import { isFullDisk } from "./isFullDisk.ts";
+
+const fullDisk = "The disk is full.";
 
 /**
  * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
- * WP-CLI's "Error: …", without the command line.
+ * WP-CLI's "Error: …", without the command line. Few programs say in plain words that the disk is full.
  */
 export function describeReason(error: unknown): string {
+  const reason = findReason(error);
+  return isFullDisk(error) && !reason.includes(fullDisk) ? `${fullDisk}\n\n${reason}` : reason;
+}
+
+function findReason(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : (JSON.stringify(error) ?? "Unknown error.");
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;
