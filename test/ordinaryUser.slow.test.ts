@@ -40,7 +40,7 @@ test(
     await orvel.setPrompts("unanswered");
     const { id, httpPort, status } = await addSite(orvel, "shop");
     expect(status).toBe("running");
-    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await expect.poll(countPrompts).toBe(1);
 
     const browser = await launchBrowser();
     const page = await browser.newPage();
@@ -53,14 +53,38 @@ test(
     await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
     expect((await findSite(orvel, "shop")).status).toBe("halted");
 
-    const countPrompts = async () =>
-      (await listProcesses()).filter(({ commandLine }) => commandLine.includes(join(orvel.home, "bin"))).length;
     expect(await countPrompts()).toBeGreaterThan(0);
     orvel.process.kill("SIGTERM");
     await orvel.ended();
     await expect.poll(countPrompts, { timeout: 10_000 }).toBe(0);
   },
 );
+
+/** Of those that wait for an answer. */
+const countPrompts = async () =>
+  (await listProcesses()).filter(({ commandLine }) => commandLine.includes(join(orvel.home, "bin"))).length;
+
+test("a prompt says what it is for, and closes when sites do without domains", { timeout: 120_000 }, async () => {
+  const listNews = async () =>
+    (await orvel.acts()).flatMap(({ act, args }) =>
+      act === "notification" ? (args[0] as { title: string }).title : act,
+    );
+  await orvel.setPrompts("unanswered");
+  await addSite(orvel, "shop", { skipWPInstall: true });
+  await expect.poll(countPrompts).toBe(1);
+  const browser = await launchBrowser();
+  const page = await browser.newPage();
+  await page.goto(await orvel.nextWindow());
+  const setMode = (mode: string) => page.evaluate((wanted) => window.desktopShell.send("setRoutingMode", wanted), mode);
+  await setMode("localhost");
+  await expect.poll(countPrompts).toBe(0);
+
+  await orvel.setPrompts("refused");
+  await setMode("standard");
+  // Nobody was told that the first one had failed.
+  await expect.poll(listNews).toEqual(["Site Domains", "shop Added", "Site Domains", "Host Redirection", "errorBox"]);
+  await browser.close();
+});
 
 test("at its own port a site has links that work, and sends mails", { timeout: 120_000 }, async () => {
   await orvel.setPrompts("refused");
