@@ -21,6 +21,7 @@ type Collaborators = Pick<
   | "siteQueue"
   | "userData"
   | "vuzererorServices"
+  | "wpCli"
 >;
 
 type ExportRequest = IpcEvents["exportSite"][0];

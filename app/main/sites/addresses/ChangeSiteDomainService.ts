@@ -15,6 +15,7 @@ import type { Protocol } from "./addressForms.ts";
 import { findAddresses } from "./findAddresses.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { moveAddress } from "./moveDomain.ts";
+import { replaceOwnPort } from "./replaceOwnPort.ts";
 import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
 import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
 
@@ -152,6 +153,8 @@ export class ChangeSiteDomainService {
         }
         // Another move could not tell any more what an earlier one has left at which domain.
         if (this.#unfinished.get(id)) await this.changeSiteDomainToHost(site);
+        // What names the old domain moves with the rest.
+        await replaceOwnPort(this.#services, site);
         // What has been on the screen for a while may name an earlier one.
         const ownDomains = { old: site.domain, new: domains.new };
         await this.change(site, ownDomains, silent ?? false, updateSite ?? true);

@@ -129,17 +129,9 @@ export class SearchReplacerWPDatabaseDomain {
 
   /** With and without "www." before the domain, and by either protocol. */
   async #replaceAddresses(site: Site, oldHost: string, newHost: string, flags: string[]): Promise<void> {
-    const { desiredProtocol } = this.#options;
-    const move = { oldHost, newHost, desiredProtocol };
+    const move = { oldHost, newHost, desiredProtocol: this.#options.desiredProtocol };
     this.#moves.push(move);
-    // They spare the domains of others, and what has moved already. WP-CLI is slow with them.
-    const needsPatterns = this.#found.hasLongerDomains || (desiredProtocol === "https" && newHost.startsWith(oldHost));
-    for (const form of this.#found.forms) {
-      const [oldURL, newURL] = formatAddresses(form, move);
-      if (newURL === oldURL) continue;
-      const search = needsPatterns ? [createPattern(oldURL), newURL, "--regex"] : [oldURL, newURL];
-      await this.#services.wpCli.run(site, [...flags, "search-replace", "--all-tables-with-prefix", ...search]);
-    }
+    await replaceAddresses(this.#services.wpCli, site, this.#found, move, flags);
   }
 
   /** WordPress knows its sub-sites by their names. WP-CLI would also change others that only end in the same letters. */
@@ -153,5 +145,24 @@ export class SearchReplacerWPDatabaseDomain {
         WHERE RIGHT(CONCAT('.', domain), CHAR_LENGTH(${oldEnd}) + 1) = CONCAT('.', ${oldEnd})`,
     );
     await siteDatabase.runQuery(site, ["START TRANSACTION", ...updates, "COMMIT"].join(";\n"));
+  }
+}
+
+/** In all tables of WordPress. */
+export async function replaceAddresses(
+  wpCli: Pick<SitesFloor["wpCli"], "run">,
+  site: Site,
+  { forms, hasLongerDomains }: FoundAddresses,
+  move: Move,
+  flags: string[] = [],
+): Promise<void> {
+  const { oldHost, newHost, desiredProtocol } = move;
+  // They spare the domains of others, and what has moved already. WP-CLI is slow with them.
+  const needsPatterns = hasLongerDomains || (desiredProtocol === "https" && newHost.startsWith(oldHost));
+  for (const form of forms) {
+    const [oldURL, newURL] = formatAddresses(form, move);
+    if (newURL === oldURL) continue;
+    const search = needsPatterns ? [createPattern(oldURL), newURL, "--regex"] : [oldURL, newURL];
+    await wpCli.run(site, [...flags, "search-replace", "--all-tables-with-prefix", ...search]);
   }
 }

@@ -7,6 +7,7 @@ import { filters } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
+import { replaceOwnPort } from "../addresses/replaceOwnPort.ts";
 import { runWorker } from "../../platform/workers/runWorker.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
@@ -14,7 +15,7 @@ import type { ExportJob } from "./exportSiteWorker.ts";
 
 type Collaborators = Pick<
   SitesFloor,
-  "configTemplates" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices"
+  "configTemplates" | "orvelLogger" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
 >;
 
 interface Options {
@@ -79,6 +80,10 @@ async function dump(services: Collaborators, site: Site, readDatabase?: () => Pr
     throw new Error("Could not find mysqldump executable for this site.");
   }
   const read = async () => {
+    // Wherever the archive is unpacked, the port leads to another site or to none.
+    await replaceOwnPort(services, site).catch((error: unknown) =>
+      services.orvelLogger.warn("An archive may name the port of its site.", { siteId: site.id, error }),
+    );
     await siteDatabase.dump(site);
     await readDatabase?.();
   };
