@@ -23,6 +23,7 @@ test.each([
   [new Error("no post", { cause: new Error("no table") }), "no post"],
   [new Error("no post", { cause: new Error("ENOSPC") }), "The disk is full.\n\nno post"],
   [new Error("The disk is full.", { cause: new Error("ENOSPC") }), "The disk is full."],
+  [new TypeError("fetch failed", { cause: new AggregateError([new Error("no network")]) }), "no network"],
   ["no room", "no room"],
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],
