@@ -108,7 +108,7 @@ test(
     runPhp(
       shop,
       `wp_insert_post(['post_title' => 'Bread', 'post_status' => 'publish', 'post_content' =>
-      '<a href="http://${old}/a">a</a> <a href="https://www.${old}/b">b</a>']);
+      '<a href="http://${old}/a">a</a> <a href="https://www.${old}/b">b</a> <a href="http://localhost:${shop.httpPort}/c">c</a>']);
     update_option('oven', ['http://${old}/c', ['deep' => serialize(['https://${old}'])]]);
     update_option('page', json_encode(['picture' => 'https://${old}/d']));`,
     );
@@ -123,7 +123,7 @@ test(
       const readPost = async () => (await openAt(routerPorts[0]!, `http://${to}/bread/`)).text;
       await expect
         .poll(readPost, { timeout: 10_000 })
-        .toContain(`<a href="http://${to}/a">a</a> <a href="https://www.${to}/b">b</a>`);
+        .toContain(`<a href="http://${to}/a">a</a> <a href="https://www.${to}/b">b</a> <a href="http://${to}/c">c</a>`);
       expect(await readCertifiedNames(to)).toBe(`200 DNS:${to}, DNS:*.${to}`);
       expect(JSON.parse(runPhp(shop, "echo json_encode(get_option('oven'));"))).toEqual([
         `http://${to}/c`,

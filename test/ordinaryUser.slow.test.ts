@@ -127,9 +127,10 @@ test.runIf(process.getuid?.() === 0)("other people see a site, but can't sign in
 
 test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {
   await orvel.setPrompts("refused");
-  const { httpPort, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });
+  const { httpPort, id, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });
   const script = `. ./.envrc && cd public && wp eval "wpmu_create_blog('rolls.shops.local', '/', 'Rolls', 1);"`;
   await promisify(execFile)("sh", ["-c", script], { cwd: join(path, "app") });
+  const { query } = await reachDatabase(orvel, ((await orvel.readRecord("sites")) as Record<string, SiteJSON>)[id]!);
 
   const [main, rolls] = [`http://localhost:${httpPort}`, `http://rolls.localhost:${httpPort}`];
   expect((await openAt(httpPort, `${main}/sample-page/`)).text).toContain(`href="${main}/wp-json/`);
@@ -138,6 +139,14 @@ test("a network and its sites open at its own port too", { timeout: 120_000 }, a
   expect(headers.location).toBe(`${main}/wp-admin/`);
   // With a domain, browsers would not keep them here.
   expect(String(headers["set-cookie"])).not.toContain("domain=");
+
+  const form = { comment: `Look at ${rolls}/rye`, author: "Bo", email: "bo@example.test", comment_post_ID: "1" };
+  await openAt(httpPort, `${main}/wp-comments-post.php`, form);
+  const comment = "SELECT comment_content FROM wp_comments ORDER BY comment_ID DESC LIMIT 1";
+  expect(await query(comment)).toBe("Look at http://rolls.shops.local/rye");
+  await query("UPDATE wp_comments SET comment_approved = 1");
+  const { headers: post } = await openAt(httpPort, `${main}/?p=1`);
+  expect((await openAt(httpPort, post.location!)).text).toContain(`Look at <a href="${rolls}/rye"`);
 });
 
 test(

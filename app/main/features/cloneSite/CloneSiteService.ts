@@ -187,7 +187,7 @@ export class CloneSiteService {
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);
     if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
-    await replaceOwnPort(this.#services, findSite(siteData, copy.id), source.frontendPort);
+    await replaceOwnPort(this.#services, findSite(siteData, copy.id), source.httpPort);
   }
 }
 

@@ -45,7 +45,7 @@ export interface DomainPair {
 interface MoveOptions {
   silent: boolean;
   updateSite: boolean;
-  desiredProtocol: Protocol | undefined;
+  desiredProtocol?: Protocol | undefined;
 }
 
 /** The options in which WordPress keeps where it is. */
@@ -151,13 +151,16 @@ export class ChangeSiteDomainService {
         if (!siteProcessManager.hasRunningProcess(site)) {
           throw new Error("The site has to run, since the addresses in its database change too.");
         }
-        // Another move could not tell any more what an earlier one has left at which domain.
-        if (this.#unfinished.get(id)) await this.changeSiteDomainToHost(site);
-        // What names the old domain moves with the rest.
-        await replaceOwnPort(this.#services, site);
-        // What has been on the screen for a while may name an earlier one.
-        const ownDomains = { old: site.domain, new: domains.new };
-        await this.change(site, ownDomains, silent ?? false, updateSite ?? true);
+        await this.#showProgress(site, silent ?? false, async () => {
+          // Another move could not tell any more what an earlier one has left at which domain.
+          if (this.#unfinished.get(id)) await this.changeSiteDomainToHost(site);
+          // What has been on the screen for a while may name an earlier one.
+          const ownDomains = { old: site.domain, new: domains.new };
+          if (ownDomains.old === ownDomains.new) return;
+          // What names the old domain moves with the rest.
+          await replaceOwnPort(this.#services, site);
+          await this.#move(site, ownDomains, { silent: silent ?? false, updateSite: updateSite ?? true });
+        });
       });
     } catch (error) {
       const site = siteData.getSite(id);

@@ -4,16 +4,10 @@ import { Site } from "../../../shared/models/Site.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
-import {
-  createPattern,
-  formatAddresses,
-  type Move,
-  plainForms,
-  type Protocol,
-  replaceAddress,
-} from "./addressForms.ts";
+import { type Move, plainForms, type Protocol, replaceAddress } from "./addressForms.ts";
 import { findAddresses, type FoundAddresses } from "./findAddresses.ts";
 import { moveDomain } from "./moveDomain.ts";
+import { replaceAddresses } from "./replaceAddresses.ts";
 
 interface Collaborators {
   siteDatabase: Pick<SitesFloor["siteDatabase"], "getTablePrefix" | "runQuery" | "waitForDB">;
@@ -145,24 +139,5 @@ export class SearchReplacerWPDatabaseDomain {
         WHERE RIGHT(CONCAT('.', domain), CHAR_LENGTH(${oldEnd}) + 1) = CONCAT('.', ${oldEnd})`,
     );
     await siteDatabase.runQuery(site, ["START TRANSACTION", ...updates, "COMMIT"].join(";\n"));
-  }
-}
-
-/** In all tables of WordPress. */
-export async function replaceAddresses(
-  wpCli: Pick<SitesFloor["wpCli"], "run">,
-  site: Site,
-  { forms, hasLongerDomains }: FoundAddresses,
-  move: Move,
-  flags: string[] = [],
-): Promise<void> {
-  const { oldHost, newHost, desiredProtocol } = move;
-  // They spare the domains of others, and what has moved already. WP-CLI is slow with them.
-  const needsPatterns = hasLongerDomains || (desiredProtocol === "https" && newHost.startsWith(oldHost));
-  for (const form of forms) {
-    const [oldURL, newURL] = formatAddresses(form, move);
-    if (newURL === oldURL) continue;
-    const search = needsPatterns ? [createPattern(oldURL), newURL, "--regex"] : [oldURL, newURL];
-    await wpCli.run(site, [...flags, "search-replace", "--all-tables-with-prefix", ...search]);
   }
 }

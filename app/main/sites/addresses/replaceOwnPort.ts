@@ -1,23 +1,32 @@
+import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { quoteName } from "../siteDatabase/quoteSql.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { findAddresses } from "./findAddresses.ts";
 import { moveDomain } from "./moveDomain.ts";
-import { replaceAddresses } from "./SearchReplacerWPDatabaseDomain.ts";
+import { replaceAddresses } from "./replaceAddresses.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "replaceOwnPort" });
+
+type Collaborators = Pick<SitesFloor, "siteDatabase" | "wpCli">;
 
 /**
- * Gives links and pictures the site's domain that name its own port. People work there as long as the domain does not lead
- * to the site, and not all that they write gets the domain at once. `port` is that of the site from which the content is.
+ * Gives the site's domain to links and pictures that name its own port. People work there as long as the domain leads
+ * nowhere, and anywhere else the port leads to another site or to none. `port` is that of the site where the content was
+ * written. Never fails, since nothing else has to wait for this.
  */
-export async function replaceOwnPort(
-  { siteDatabase, wpCli }: Pick<SitesFloor, "siteDatabase" | "wpCli">,
-  site: Site,
-  port = site.frontendPort,
-): Promise<void> {
-  // In the router mode "localhost" the port is the site's address.
-  if (globalThis.localhostRouting || !port || !findWpConfig(site)) return;
-  const ownPort = `localhost:${port}`;
+export async function replaceOwnPort(services: Collaborators, site: Site, port = site.httpPort): Promise<void> {
+  // Without the router, the port is the site's address.
+  if (site.host !== site.domain || !port || !findWpConfig(site)) return;
+  try {
+    await replacePort(services, site, `localhost:${port}`);
+  } catch (error) {
+    logger.warn("Some addresses may still name the port of a site.", { siteId: site.id, error });
+  }
+}
+
+async function replacePort({ siteDatabase, wpCli }: Collaborators, site: Site, ownPort: string): Promise<void> {
   const found = await findAddresses(siteDatabase, site, ownPort);
   if (found.forms.length === 0) return;
   const table = quoteName(`${await siteDatabase.getTablePrefix(site)}options`);

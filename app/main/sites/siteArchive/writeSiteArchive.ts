@@ -15,7 +15,7 @@ import type { ExportJob } from "./exportSiteWorker.ts";
 
 type Collaborators = Pick<
   SitesFloor,
-  "configTemplates" | "orvelLogger" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
+  "configTemplates" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
 >;
 
 interface Options {
@@ -80,10 +80,7 @@ async function dump(services: Collaborators, site: Site, readDatabase?: () => Pr
     throw new Error("Could not find mysqldump executable for this site.");
   }
   const read = async () => {
-    // Wherever the archive is unpacked, the port leads to another site or to none.
-    await replaceOwnPort(services, site).catch((error: unknown) =>
-      services.orvelLogger.warn("An archive may name the port of its site.", { siteId: site.id, error }),
-    );
+    await replaceOwnPort(services, site);
     await siteDatabase.dump(site);
     await readDatabase?.();
   };
