@@ -62,16 +62,16 @@ function writeProgram(name: string, script: string): void {
 const dumps = () => readdirSync(site.paths.sql);
 const readDump = (name = "local.sql") => readFileSync(join(site.paths.sql, name), "utf8");
 /** Which other databases there are on this machine, and how people get to them, must not matter. */
-const useSettings = (folder = join(site.paths.conf, "mariadb")) => `--defaults-file=${join(folder, "my.cnf")}`;
+const chooseSettings = (folder = join(site.paths.conf, "mariadb")) => `--defaults-file=${join(folder, "my.cnf")}`;
 
 test("a dump lands in the site's folder, or where it is wanted", async () => {
   expect(await siteDatabase.dump(site)).toBe(join(site.paths.sql, "local.sql"));
-  expect(readDump()).toBe(`\n${useSettings()}\n--single-transaction\n--extended-insert=FALSE\nlocal\n`);
+  expect(readDump()).toBe(`\n${chooseSettings()}\n--single-transaction\n--extended-insert=FALSE\nlocal\n`);
 
   const destination = join(folder, "backups", "today.sql");
   const options = { mysqlDumpPath: join(folder, "mysqldump"), dbConfigPath: "/config" };
   expect(await new SiteDatabaseService().dump(site, destination, options)).toBe(destination);
-  expect(readFileSync(destination, "utf8")).toContain(useSettings("/config"));
+  expect(readFileSync(destination, "utf8")).toContain(chooseSettings("/config"));
   expect(dumps()).toEqual(["local.sql"]);
 });
 
@@ -143,7 +143,7 @@ test.each(["../../.profile", "--result-file=x", ""])(
 
 test("queries go to the site's own client, which finds the password in the configuration", async () => {
   const run = async (answer: Promise<string>) => (await answer).split("\n");
-  const start = ["extra", useSettings()];
+  const start = ["extra", chooseSettings()];
   const asRows = ["--batch", "--skip-column-names", "-e", "SELECT 1"];
   expect(await run(siteDatabase.runQuery(site, "SELECT 1"))).toEqual([...start, "--database=local", ...asRows]);
   expect(await run(siteDatabase.runQuery(site, "SELECT 1", false))).toEqual([...start, ...asRows]);

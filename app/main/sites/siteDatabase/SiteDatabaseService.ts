@@ -11,7 +11,7 @@ import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { systemDatabases } from "./systemDatabases.ts";
-import { useSettings } from "./useSettings.ts";
+import { chooseSettings } from "./chooseSettings.ts";
 import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
@@ -122,7 +122,11 @@ export class SiteDatabaseService {
     }
     const service = this.#getDatabaseService(site);
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
-    const { stdout } = await execLaunched(service.bin.mysql, [useSettings(service.configPath), ...args], service.env);
+    const { stdout } = await execLaunched(
+      service.bin.mysql,
+      [chooseSettings(service.configPath), ...args],
+      service.env,
+    );
     return stdout.trim();
   }
 

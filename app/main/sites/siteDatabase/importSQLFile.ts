@@ -14,7 +14,7 @@ import { adaptToServer } from "./adaptToServer.ts";
 import { describeImportAccount } from "./importAccount.ts";
 import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";
 import { requireWholeDump } from "./requireWholeDump.ts";
-import { useSettings } from "./useSettings.ts";
+import { chooseSettings } from "./chooseSettings.ts";
 
 /** By which the client signs in with an account that has few rights. */
 const optionFileName = "import.cnf";
@@ -57,13 +57,13 @@ export function createImportSQLFile(
     const account = describeImportAccount(site);
     try {
       // Not as arguments: everyone on this machine can read those, and there is a password among them.
-      const settings = useSettings(service.configPath);
+      const settings = chooseSettings(service.configPath);
       await runClient(service, [settings], [Readable.from([account.removal])]).catch(() => {});
       await runClient(service, [settings], [Readable.from([account.creation])]);
       if (!asRoot) writeSecureFile(optionFile, `!include ${join(dirname(optionFile), "my.cnf")}\n${account.options}`);
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
-        settings: asRoot ? settings : useSettings(service.configPath, optionFileName),
+        settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
       });
     } catch (error) {
       // The server itself may be what has failed.
