@@ -146,7 +146,7 @@ test("a network and its sites open at its own port too", { timeout: 120_000 }, a
   expect(await query(comment)).toBe("Look at http://rolls.shops.local/rye");
   await query("UPDATE wp_comments SET comment_approved = 1");
   const { headers: post } = await openAt(httpPort, `${main}/?p=1`);
-  expect((await openAt(httpPort, post.location!)).text).toContain(`Look at <a href="${rolls}/rye"`);
+  expect((await openAt(httpPort, String(post.location))).text).toContain(`Look at <a href="${rolls}/rye"`);
 });
 
 test(

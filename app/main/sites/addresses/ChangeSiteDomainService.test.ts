@@ -207,6 +207,14 @@ test("a move is noted before the site has its new domain, and no longer than it 
   expect(readNotedMoves()).toBeUndefined();
 });
 
+test("a site whose WordPress belongs to another one is noted before that changes", async () => {
+  addresses = { home: "http://source.local", siteurl: "http://source.local" };
+  const notes: unknown[] = [];
+  askWpCli.mockImplementation(() => void notes.push(readNotedMoves()));
+  await service.changeSiteDomainToHost(shop);
+  expect([notes[0], readNotedMoves()]).toEqual([{ shop: true }, undefined]);
+});
+
 test("what a failed move may have taken along comes back at the site's next start, or before another move", async () => {
   const fail = async () => {
     askWpCli.mockImplementationOnce(() => {
