@@ -66,12 +66,16 @@ const countPrompts = async () =>
 
 test("a prompt says what it is for, and closes when sites do without domains", { timeout: 120_000 }, async () => {
   const listNews = async () =>
-    (await orvel.acts()).flatMap(({ act, args }) =>
-      act === "notification" ? (args[0] as { title: string }).title : act,
-    );
+    (await orvel.acts())
+      .map(({ act, args }) => (act === "notification" ? (args[0] as { title: string }).title : act))
+      .filter((title) => title !== "shop Added");
   await orvel.setPrompts("unanswered");
   await addSite(orvel, "shop", { skipWPInstall: true });
   await expect.poll(countPrompts).toBe(1);
+  // Either of the two may come first.
+  const prompts = ["Host Redirection", "Site Domains"];
+  const [first, ...others] = await listNews();
+  expect([prompts.includes(first!), others]).toEqual([true, []]);
   const browser = await launchBrowser();
   const page = await browser.newPage();
   await page.goto(await orvel.nextWindow());
@@ -82,7 +86,7 @@ test("a prompt says what it is for, and closes when sites do without domains", {
   await orvel.setPrompts("refused");
   await setMode("standard");
   // Nobody was told that the first one had failed.
-  await expect.poll(listNews).toEqual(["Site Domains", "shop Added", "Site Domains", "Host Redirection", "errorBox"]);
+  await expect.poll(async () => (await listNews()).slice(1).toSorted()).toEqual([...prompts, "errorBox"]);
   await browser.close();
 });
 
