@@ -49,7 +49,11 @@ export class AddSiteService {
         sendIPCEvent("siteNotAdded", request.newSiteInfo.siteName);
       });
     });
-    desktopShell.messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => void this.#showMissingWordPress(id));
+    desktopShell.messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => {
+      this.#showMissingWordPress(id).catch((error: unknown) =>
+        this.#logger.warn("Whether a site has WordPress by now could not be noted.", { siteId: id, error }),
+      );
+    });
     HooksMain.addAction("siteDeleted", (siteId) => this.#incomplete.forget(siteId));
     graphql?.registerGraphQLService(
       "AddSiteService",
