@@ -101,7 +101,7 @@ function orvel_name_domain_in_input() {
 	// The filters of this option name the port.
 	$options     = wp_load_alloptions();
 	$scheme      = isset( $options['siteurl'] ) && 0 === strpos( $options['siteurl'], 'https:' ) ? 'https' : 'http';
-	$pattern     = "~http:(\\\\?/\\\\?/)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
+	$pattern     = "~http:(\\\\?/\\\\?/(?:[\\w-]+\\.)*)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
 	$replacement = "$scheme:\${1}" . $site['domain'];
 	$name_domain = function ( &$value, $name ) use ( $pattern, $replacement ) {
 		$value = 'redirect_to' === $name ? $value : orvel_replace( $pattern, $replacement, $value );
@@ -126,7 +126,9 @@ function orvel_name_port( $text ) {
 	}
 	$site   = orvel_get_site();
 	$domain = preg_quote( $site['domain'], '~' );
-	return orvel_replace( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
+	// Only in a network do other names below the domain lead here.
+	$names = isset( $site['multiSite'] ) && 'ms-subdomain' === $site['multiSite'] ? '(?:[\\w-]+\\.)*' : '';
+	return orvel_replace( "~https?:(\\\\?/\\\\?/$names)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
 }
 
 /** When PHP gives up on a long text, that stays as it is: nothing that people write may get lost. */

@@ -108,7 +108,7 @@ test(
     runPhp(
       shop,
       `wp_insert_post(['post_title' => 'Bread', 'post_status' => 'publish', 'post_content' =>
-      '<a href="http://${old}/a">a</a> <a href="https://www.${old}/b">b</a>']);
+      '<a href="http://${old}/a">a</a> <a href="https://www.${old}/b">b</a> <a href="http://localhost:${shop.httpPort}/c">c</a>']);
     update_option('oven', ['http://${old}/c', ['deep' => serialize(['https://${old}'])]]);
     update_option('page', json_encode(['picture' => 'https://${old}/d']));`,
     );
@@ -123,7 +123,7 @@ test(
       const readPost = async () => (await openAt(routerPorts[0]!, `http://${to}/bread/`)).text;
       await expect
         .poll(readPost, { timeout: 10_000 })
-        .toContain(`<a href="http://${to}/a">a</a> <a href="https://www.${to}/b">b</a>`);
+        .toContain(`<a href="http://${to}/a">a</a> <a href="https://www.${to}/b">b</a> <a href="http://${to}/c">c</a>`);
       expect(await readCertifiedNames(to)).toBe(`200 DNS:${to}, DNS:*.${to}`);
       expect(JSON.parse(runPhp(shop, "echo json_encode(get_option('oven'));"))).toEqual([
         `http://${to}/c`,
@@ -161,6 +161,28 @@ test(
     expect(await readStatus("my.shop.local.test")).toBe(200);
     expect(readDump(shop)).not.toMatch(/my\.shop\.local(?!\.test)|\.test\.test/);
     await changeDomain(shop, "my.shop.local");
+  },
+);
+
+test(
+  "when the database dies during a move, all links are back at the old domain after the next start",
+  { timeout: 60_000 },
+  async () => {
+    runPhp(shop, "update_option('oven', ['http://my.shop.local/oven', 'https://my.shop.local/oven']);");
+    const wpConfig = join(shop.path, "app", "public", "wp-config.php");
+    const code = await readFile(wpConfig, "utf8");
+    const processId = join(orvel.userDataPath, "run", shop.id, "mariadb", "mysqld.pid");
+    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill((int) file_get_contents('${processId}'), 9); exit(1); }`;
+    await writeFile(wpConfig, code.replace("<?php", killer));
+    await changeDomain(shop, "store.local");
+    await writeFile(wpConfig, code);
+    expect(await readDomain(shop)).toBe("my.shop.local");
+
+    await askOrvel(orvel, `mutation { restartSite(id: "${shop.id}") { id } }`);
+    const isUnfinished = () => existsSync(join(orvel.userDataPath, "unfinished-moves.json"));
+    await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
+    expect(readDump(shop)).not.toContain("store.local");
+    expect(await readTitle("my.shop.local")).toBe("shop");
   },
 );
 

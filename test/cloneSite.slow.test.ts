@@ -33,7 +33,8 @@ beforeAll(async () => {
   query(
     shop,
     `UPDATE wp_posts SET post_content = '<a href="${menu}">Menu 🍞</a>' WHERE post_name = 'hello-world';
-    INSERT INTO wp_options (option_name, option_value) VALUES ('menu', 'a:1:{i:0;s:${menu.length}:"${menu}";}');
+    INSERT INTO wp_options (option_name, option_value) VALUES
+      ('menu', 'a:1:{i:0;s:${menu.length}:"${menu}";}'), ('card', 'http://localhost:${shop.httpPort}/card');
     CREATE DATABASE \`--stock\`; CREATE TABLE \`--stock\`.breads (photo BLOB);
     INSERT INTO \`--stock\`.breads VALUES (x'00ff27');
     CREATE TABLE \`--stock\`.gone (a INT); CREATE VIEW \`wp_old plugin's\` AS SELECT a FROM \`--stock\`.gone;
@@ -81,6 +82,7 @@ test("a copy of a running site has all of its content, and each goes its own way
     );
     expect(query(site, "SELECT HEX(photo) FROM `--stock`.breads")).toBe("00FF27");
   }
+  expect(query(copy, "SELECT option_value FROM wp_options WHERE option_name = 'card'")).toBe(`http://${domain}/card`);
 
   query(copy, "UPDATE wp_posts SET post_title = 'Cake' WHERE post_name = 'hello-world'");
   await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Wheat");

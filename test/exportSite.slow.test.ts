@@ -39,7 +39,8 @@ const listNotifications = async () =>
 
 test("a halted site is exported and saved as a Blueprint, and stays halted", async () => {
   // A plugin that is gone has left it behind, and no dump program can read it.
-  const statement = "CREATE TABLE gone (a INT); CREATE VIEW old AS SELECT a FROM gone; DROP TABLE gone;";
+  const statement = `CREATE TABLE gone (a INT); CREATE VIEW old AS SELECT a FROM gone; DROP TABLE gone;
+    INSERT INTO wp_options (option_name, option_value) VALUES ('menu', 'http://localhost:${shop.httpPort}/menu');`;
   const script = '. ./.envrc && mysql local -e "$0"';
   execFileSync("sh", ["-c", script, statement], { cwd: join(shop.path, "app") });
   await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id: shop.id });
@@ -49,6 +50,7 @@ test("a halted site is exported and saved as a Blueprint, and stays halted", asy
   await expect.poll(listNotifications, patience).toContain("Successfully Exported shop");
   const dump = execFileSync("unzip", ["-p", join(folder, "shop.zip"), "app/sql/local.sql"], { encoding: "utf8" });
   expect(dump).toContain("Hello world!");
+  expect(dump).toContain("'http://shop.local/menu'");
 
   await send("blueprintsService:saveBlueprint", { siteId: shop.id, name: "Starter", filter: "" });
   await expect.poll(listNotifications, patience).toContain("Blueprint Saved");

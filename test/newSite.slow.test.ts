@@ -8,6 +8,7 @@ import type { IpcEvents } from "../app/shared/ipc/messages.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
 import { openAt } from "./support/openAt.ts";
@@ -206,6 +207,9 @@ test("a folder with a WordPress configuration keeps it, and its site runs withou
     "Error Installing WordPress for old",
     expect.stringContaining("wp-config.php"),
   ]);
+  await askOrvel(orvel, "mutation ($id: ID!) { restartSite(id: $id) { id } }", await findSite(orvel, "old"));
+  const readStatus = async () => (await findSite(orvel, "old")).status;
+  await expect.poll(readStatus).toBe("wordpress_install_error");
 });
 
 test("a deleted site goes with its files, or leaves them with all of its content", { timeout: 60_000 }, async () => {

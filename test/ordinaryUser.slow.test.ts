@@ -40,7 +40,7 @@ test(
     await orvel.setPrompts("unanswered");
     const { id, httpPort, status } = await addSite(orvel, "shop");
     expect(status).toBe("running");
-    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await expect.poll(countPrompts).toBe(1);
 
     const browser = await launchBrowser();
     const page = await browser.newPage();
@@ -53,14 +53,42 @@ test(
     await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
     expect((await findSite(orvel, "shop")).status).toBe("halted");
 
-    const countPrompts = async () =>
-      (await listProcesses()).filter(({ commandLine }) => commandLine.includes(join(orvel.home, "bin"))).length;
     expect(await countPrompts()).toBeGreaterThan(0);
     orvel.process.kill("SIGTERM");
     await orvel.ended();
     await expect.poll(countPrompts, { timeout: 10_000 }).toBe(0);
   },
 );
+
+/** Of those that wait for an answer. */
+const countPrompts = async () =>
+  (await listProcesses()).filter(({ commandLine }) => commandLine.includes(join(orvel.home, "bin"))).length;
+
+test("a prompt says what it is for, and closes when sites do without domains", { timeout: 120_000 }, async () => {
+  const listNews = async () =>
+    (await orvel.acts())
+      .map(({ act, args }) => (act === "notification" ? (args[0] as { title: string }).title : act))
+      .filter((title) => title !== "shop Added");
+  await orvel.setPrompts("unanswered");
+  await addSite(orvel, "shop", { skipWPInstall: true });
+  await expect.poll(countPrompts).toBe(1);
+  // Either of the two may come first.
+  const prompts = ["Host Redirection", "Site Domains"];
+  const [first, ...others] = await listNews();
+  expect([prompts.includes(first!), others]).toEqual([true, []]);
+  const browser = await launchBrowser();
+  const page = await browser.newPage();
+  await page.goto(await orvel.nextWindow());
+  const setMode = (mode: string) => page.evaluate((wanted) => window.desktopShell.send("setRoutingMode", wanted), mode);
+  await setMode("localhost");
+  await expect.poll(countPrompts).toBe(0);
+
+  await orvel.setPrompts("refused");
+  await setMode("standard");
+  // Nobody was told that the first one had failed.
+  await expect.poll(async () => (await listNews()).slice(1).toSorted()).toEqual([...prompts, "errorBox"]);
+  await browser.close();
+});
 
 test("at its own port a site has links that work, and sends mails", { timeout: 120_000 }, async () => {
   await orvel.setPrompts("refused");
@@ -103,9 +131,10 @@ test.runIf(process.getuid?.() === 0)("other people see a site, but can't sign in
 
 test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {
   await orvel.setPrompts("refused");
-  const { httpPort, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });
+  const { httpPort, id, path } = await addSite(orvel, "shops", { multiSite: "Subdomain" });
   const script = `. ./.envrc && cd public && wp eval "wpmu_create_blog('rolls.shops.local', '/', 'Rolls', 1);"`;
   await promisify(execFile)("sh", ["-c", script], { cwd: join(path, "app") });
+  const { query } = await reachDatabase(orvel, ((await orvel.readRecord("sites")) as Record<string, SiteJSON>)[id]!);
 
   const [main, rolls] = [`http://localhost:${httpPort}`, `http://rolls.localhost:${httpPort}`];
   expect((await openAt(httpPort, `${main}/sample-page/`)).text).toContain(`href="${main}/wp-json/`);
@@ -114,6 +143,14 @@ test("a network and its sites open at its own port too", { timeout: 120_000 }, a
   expect(headers.location).toBe(`${main}/wp-admin/`);
   // With a domain, browsers would not keep them here.
   expect(String(headers["set-cookie"])).not.toContain("domain=");
+
+  const form = { comment: `Look at ${rolls}/rye`, author: "Bo", email: "bo@example.test", comment_post_ID: "1" };
+  await openAt(httpPort, `${main}/wp-comments-post.php`, form);
+  const comment = "SELECT comment_content FROM wp_comments ORDER BY comment_ID DESC LIMIT 1";
+  expect(await query(comment)).toBe("Look at http://rolls.shops.local/rye");
+  await query("UPDATE wp_comments SET comment_approved = 1");
+  const { headers: post } = await openAt(httpPort, `${main}/?p=1`);
+  expect((await openAt(httpPort, String(post.location))).text).toContain(`Look at <a href="${rolls}/rye"`);
 });
 
 test(

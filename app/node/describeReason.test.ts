@@ -22,7 +22,9 @@ test.each([
 });
 
 test.each([
-  [new Error("no room", { cause: new Error("ENOSPC") }), "no room"],
+  [new Error("no post", { cause: new Error("no table") }), "no post"],
+  [new Error("no post", { cause: new Error("ENOSPC") }), "The disk is full.\n\nno post"],
+  [new Error("The disk is full.", { cause: new Error("ENOSPC") }), "The disk is full."],
   [new TypeError("fetch failed", { cause: new AggregateError([new Error("no network")]) }), "no network"],
   ["no room", "no room"],
   [undefined, "Unknown error."],
@@ -46,4 +48,12 @@ test("if an add-on has failed, people learn which one", async () => {
     const error = await run().catch((thrown: unknown) => thrown);
     expect(describeReason(error)).toBe("The add-on Notes has failed: no ink");
   }
+});
+
+test.each([
+  "InnoDB: preallocating 1048576 bytes for file ./ibtmp1 failed with error 28",
+  "ERROR 1114 (HY000) at line 1: The table 'wp_posts' is full",
+  `ERROR 3 (HY000): Error writing file './local/b.frm' (Errcode: 28 "No space left on device")`,
+])("people read in plain words that the disk is full: %s", (riddle) => {
+  expect(describeReason(new Error(riddle))).toBe(`The disk is full.\n\n${riddle}`);
 });

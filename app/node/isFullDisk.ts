@@ -1,7 +1,8 @@
 /** As the system and the programs of sites say it. */
-const reasons = /ENOSPC|EDQUOT|No space left on device|\berror 28\b/;
+const reasons = /ENOSPC|EDQUOT|No space left on device|Out of disk space|\berror 28\b|\bThe table '.*' is full\b/;
 
-/** Whether this is why something has failed. */
-export function isFullDisk(reason: string): boolean {
-  return reasons.test(reason);
+/** Whether this is why something has failed, or its cause. */
+export function isFullDisk(error: unknown): boolean {
+  if (!(error instanceof Error)) return reasons.test(String(error));
+  return reasons.test(error.message) || isFullDisk(error.cause);
 }

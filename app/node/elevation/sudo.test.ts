@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { elevateOnMacOs } from "./elevateOnMacOs.ts";
 import { resetWindowsPermissions } from "./resetWindowsPermissions.ts";
-import { sudo } from "./sudo.ts";
+import { askFor, sudo } from "./sudo.ts";
 
 let folder: string;
 
@@ -72,6 +72,28 @@ test.runIf(process.platform === "linux")("a refused prompt and a terminal that c
   install("pkexec", "echo Request dismissed >&2; exit 126");
   await expect(sudo("true", [])).rejects.toMatchObject({ exitCode: 126, stderr: "Request dismissed\n" });
 });
+
+test.runIf(process.platform === "linux")(
+  "prompts open one after the other, as long as somebody needs them",
+  async () => {
+    vi.spyOn(process, "getuid").mockReturnValue(1000);
+    const needed = new AbortController();
+    const log = join(folder, "log");
+    const announce = () => writeFileSync(log, "announced\n", { flag: "a" });
+    const ask = (name: string) => askFor({ announce, signal: needed.signal }, () => sudo("echo", [name]));
+    install("pkexec", `echo open >>'${log}'; /bin/sleep 0.1; echo closed >>'${log}'`);
+    await Promise.all([ask("a"), ask("b")]);
+    const turn = ["announced", "open", "closed"];
+    expect(readFileSync(log, "utf8").trim().split("\n")).toEqual([...turn, ...turn]);
+
+    install("pkexec", `echo waiting >>'${log}'; exec /bin/sleep 60`);
+    const waiting = Promise.allSettled([ask("c"), ask("d")]);
+    await expect.poll(() => readFileSync(log, "utf8")).toContain("waiting");
+    needed.abort();
+    expect((await waiting).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+    expect(readFileSync(log, "utf8").match(/announced/g)).toHaveLength(3);
+  },
+);
 
 test("no name of a variable reaches the shell unchecked", async () => {
   await expect(sudo("true", [], { env: { "A=1;reboot;B": 1 } })).rejects.toThrow("name of a variable");

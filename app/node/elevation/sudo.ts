@@ -1,4 +1,6 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { cmdEscape, shellEscape } from "../../shared/helpers/escapeArguments.ts";
+import { KeyedLock } from "../KeyedLock.ts";
 import { manifest } from "../places.ts";
 import { escapeDoubleQuoted } from "../commands/escapeDoubleQuoted.ts";
 import { ExecError, type Outputs } from "../commands/execPromise.ts";
@@ -12,6 +14,21 @@ const timeLimitMs = 30 * 60_000;
 /** Closes the prompts that nobody has answered when the application ends. */
 const end = new AbortController();
 process.once("exit", () => end.abort());
+
+interface Purpose {
+  /** Called when a prompt opens. The prompt itself does not say what it is for. */
+  announce: () => void;
+  /** Closes the prompt. */
+  signal: AbortSignal;
+}
+
+const purposes = new AsyncLocalStorage<Purpose>();
+const turns = new KeyedLock();
+
+/** Runs `work`, all of whose prompts have this purpose. */
+export function askFor<Result>(purpose: Purpose, work: () => Promise<Result>): Promise<Result> {
+  return purposes.run(purpose, work);
+}
 
 /** The user has refused the prompt, or the command has failed. */
 export class SudoError extends Error implements Outputs {
@@ -29,7 +46,7 @@ export class SudoError extends Error implements Outputs {
   }
 }
 
-/** Runs a command with administrator rights. The system asks the user for permission. */
+/** Runs a command with administrator rights. The system asks the user for permission, one prompt after the other. */
 export async function sudo(
   command: string,
   args: string[],
@@ -42,10 +59,15 @@ export async function sudo(
     return isWindows ? `set ${cmdEscape(`${name}=${value}`)}&&` : `export ${name}="${escapeDoubleQuoted(`${value}`)}";`;
   });
   const elevate = isWindows ? elevateOnWindows : process.platform === "darwin" ? elevateOnMacOs : elevateOnLinux;
+  const fullLine = variables.toReversed().join("") + line;
+  const purpose = purposes.getStore();
   try {
-    const fullLine = variables.toReversed().join("") + line;
-    const signal = AbortSignal.any([end.signal, AbortSignal.timeout(timeLimitMs)]);
-    return await elevate(fullLine, manifest.productName, signal);
+    return await turns.run("prompt", async () => {
+      purpose?.signal.throwIfAborted();
+      purpose?.announce();
+      const signals = [end.signal, AbortSignal.timeout(timeLimitMs), ...(purpose ? [purpose.signal] : [])];
+      return await elevate(fullLine, manifest.productName, AbortSignal.any(signals));
+    });
   } catch (error) {
     throw error instanceof ExecError ? new SudoError(error) : error;
   }

@@ -44,6 +44,8 @@ test("an answer that arrives late never shows for the next site", async () => {
   await click("Show blog");
   await click("Answer shop");
   expect(await output.textContent()).toBe("Loading");
+  // Whoever has held this since another site was shown asks for the one that is shown now.
+  await click("Ask again");
   await click("Answer blog");
   await expect.poll(() => output.textContent()).toBe("Version of blog");
   await click("Show shop");

@@ -14,7 +14,7 @@ export function useMissingFolderBanner({ id, siteStatus, siteData: { path, longP
   const { value: folder } = useAnswer(isSettled ? JSON.stringify([id, siteStatus, path]) : undefined, () =>
     ipcAsync("windowFiles:inspectSiteFolder", path),
   );
-  const isMissing = folder?.isEmpty ?? false;
+  const isMissing = folder?.hasSiteData === false;
   useEffect(() => {
     if (!isMissing) return;
     sendIPCEvent("showSiteBanner", {

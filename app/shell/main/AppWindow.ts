@@ -12,6 +12,8 @@ import { Questions } from "./Questions.ts";
 // A page that reloads on a busy computer must be able to reconnect within these times.
 const ABSENCE_MS = 4000;
 const LOADING_MS = 15_000;
+/** A browser that ends again within this time would do so for ever. */
+const REOPENING_MS = 60_000;
 
 /** What a window needs from the class that manages it. */
 export interface WindowKeeper {
@@ -46,6 +48,7 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   #nextPage: Page | null;
   #lastPageId = 0;
   #absence: NodeJS.Timeout | undefined;
+  #reopenedAtMs = -Infinity;
   #isLoaded = false;
   #isFocused = false;
   #isVisible = true;
@@ -296,9 +299,20 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#page = null;
     this.#isFocused = false;
     this.#nextPage ??= this.#createPage();
-    if (browserFailure !== null) this.#keeper.tellAddress(this, browserFailure);
+    if (browserFailure !== null) this.#reopen(browserFailure);
     else if (this.#mayClose || this.#askToClose()) this.destroy();
     else this.open();
+  }
+
+  /** After the whole browser has ended, for example because the computer was short of memory. */
+  #reopen(browserFailure: string): void {
+    const nowMs = performance.now();
+    if (nowMs - this.#reopenedAtMs < REOPENING_MS) {
+      this.#keeper.tellAddress(this, browserFailure);
+      return;
+    }
+    this.#reopenedAtMs = nowMs;
+    this.open();
   }
 
   /** Without a browser window of our own, a page that stays disconnected is the only sign that the user closed it. */

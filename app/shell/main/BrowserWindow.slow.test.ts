@@ -198,11 +198,21 @@ test("the developer tools open with the element that the user wants to inspect",
   await expect.poll(findSelected, { timeout: 10_000 }).toContain('"value":"H1"');
 });
 
-test("an application whose browser is gone goes on, tells where its window is, and opens it again", async () => {
+test("a window whose browser dies opens again, and when that dies too, the user learns where it is", async () => {
   const userDataPath = createTemporaryFolder();
   const application = await start(userDataPath);
   await openWindow(application);
-  process.kill(findBrowserProcess(userDataPath) ?? NaN, "SIGKILL");
+  const killBrowser = () => {
+    const processId = findBrowserProcess(userDataPath)!;
+    process.kill(processId, "SIGKILL");
+    return processId;
+  };
+  const killed = killBrowser();
+  await (await findPage(userDataPath)).getByRole("heading").waitFor();
+  expect(findBrowserProcess(userDataPath)).not.toBe(killed);
+  expect(application.output).not.toContain("The browser ended");
+
+  killBrowser();
   const address = await application.nextAddress();
   expect(application.output).toContain("The browser ended with SIGKILL");
   expect((await fetch(address, { redirect: "manual" })).status).toBe(303);

@@ -8,7 +8,6 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { Blueprint } from "../../../shared/types/Blueprint.ts";
-import { removeUnfinished } from "../../../node/files/putInPlace.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
@@ -63,9 +62,6 @@ export class BlueprintsService {
     addIpcAsyncListener("blueprintsService:getBlueprints", () => this.getBlueprints());
     addIpcAsyncListener("blueprintsService:renameBlueprint", (names) => this.renameBlueprint(names));
     addIpcAsyncListener("blueprintsService:deleteBlueprint", (name) => this.deleteBlueprint(name));
-    removeUnfinished(this.#folder).catch((error: unknown) =>
-      this.#logger.warn("An unfinished Blueprint could not be removed.", { error }),
-    );
   }
 
   goToBlueprintPage(): void {

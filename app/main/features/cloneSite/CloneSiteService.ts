@@ -13,6 +13,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { announceNewSite } from "../../sites/newSites/announceNewSite.ts";
 import { makeSite, type SiteMakingServices } from "../../sites/newSites/makeSite.ts";
+import { replaceOwnPort } from "../../sites/addresses/replaceOwnPort.ts";
 import { checkSiteFolder } from "../../sites/registry/checkNewSite.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { waitForAll } from "../../../node/waitForAll.ts";
@@ -180,12 +181,13 @@ export class CloneSiteService {
 
   /** Makes the content that the copy has got its own. */
   async #moveWordPress(source: Site, copy: Site): Promise<void> {
-    const { changeSiteDomain, multiSite, siteDatabase } = this.#services;
+    const { changeSiteDomain, multiSite, siteData, siteDatabase } = this.#services;
     await separateWordPress(this.#services, source, copy);
     // Before WordPress is installed it has no addresses.
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);
     if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
+    await replaceOwnPort(this.#services, findSite(siteData, copy.id), source.httpPort);
   }
 }
 

@@ -6,6 +6,7 @@ import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -36,6 +37,7 @@ export class DatabaseCopy {
     await siteQueue.run(this.#source.id, async () => {
       // While this waited for its turn, the site may have gone.
       const source = findSite(siteData, this.#source.id);
+      requireSiteFolder(source);
       await mkdir(this.#folder, { recursive: true });
       // The files of a running server change while they are copied, and then don't fit together.
       if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from "node:fs";
+import { rmdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -46,7 +46,7 @@ test("a copy that would change the content of others is refused", async () => {
   const project = join(fixture.folder, "project");
   fixture.write({ [join(project, "wp-config.php")]: "define('WP_HOME', 'http://bakery.local');" });
   const linked = fixture.addSite("linked");
-  mkdirSync(linked.paths.app, { recursive: true });
+  rmdirSync(linked.paths.webRoot);
   symlinkSync(project, linked.paths.webRoot);
   copy = linked;
   await expect(separate("localhost")).rejects.toThrow("names the address of the site");

@@ -54,7 +54,8 @@ test("a site becomes an archive, with its database as it is now, and its status 
   fixture.write({ [join(site.path, "index.php")]: "", [join(site.path, "old.zip")]: "" });
   await service.exportSite({ site, outputPath: "~/exports/shop", filter: "*.zip" });
   const path = join(place, "shop.zip");
-  expect(listArchive(path)).toEqual(["app/", "app/sql/", "app/sql/local.sql", "index.php", "orvel-site.json"]);
+  const content = ["app/", "app/public/", "app/sql/", "app/sql/local.sql", "index.php", "orvel-site.json"];
+  expect(listArchive(path)).toEqual(content);
   expect(fixture.news).toEqual(["/main/site-info/shop", "shop exporting", "shop running"]);
   expect(siteMessage).toBeNull();
   expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", path, true]]);
@@ -80,7 +81,13 @@ test("add-ons choose files too", async () => {
   await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "" });
   filters.clear();
   for (const [name, registrations] of earlier) filters.set(name, registrations);
-  expect(listArchive(join(place, "shop.zip"))).toEqual(["app/", "app/sql/", "app/sql/local.sql", "orvel-site.json"]);
+  expect(listArchive(join(place, "shop.zip"))).toEqual([
+    "app/",
+    "app/public/",
+    "app/sql/",
+    "app/sql/local.sql",
+    "orvel-site.json",
+  ]);
 });
 
 test.each([
@@ -103,6 +110,23 @@ test.each([
   expect(fixture.news.at(-1)).toBe("/main/site-info/shop");
   expect(fixture.news.findLast((news) => news.startsWith("shop"))).not.toBe("shop exporting");
   expect([siteMessage ?? null, notifications, stages.at(-1)]).toEqual([null, [], expect.stringContaining("failure")]);
+});
+
+test("the half of an archive that a power failure leaves goes at the next start", async () => {
+  const { userData } = fixture.services;
+  const store = vi.spyOn(userData, "set");
+  await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "" });
+  const [name, note] = store.mock.calls.find(([record]) => String(record) === "unfinished-archives")!;
+  store.mockRestore();
+  expect(userData.get("unfinished-archives")).toBeUndefined();
+
+  const { shop: folder } = note as { shop: string };
+  fixture.write({ [join(folder, "shop.zip")]: "Half" });
+  expect(readdirSync(place)).toHaveLength(2);
+  userData.set(String(name), note);
+  service.listen();
+  await expect.poll(() => userData.get("unfinished-archives")).toBeUndefined();
+  expect(readdirSync(place)).toEqual(["shop.zip"]);
 });
 
 test("without a site there is nothing to export", async () => {

@@ -4,7 +4,7 @@ import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import { writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
+import { removeUnfinishedArchives, writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -12,13 +12,16 @@ type Collaborators = Pick<
   | "configTemplates"
   | "desktopShell"
   | "errorHandler"
+  | "orvelLogger"
   | "sendIPCEvent"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"
   | "siteProgress"
   | "siteQueue"
+  | "userData"
   | "vuzererorServices"
+  | "wpCli"
 >;
 
 type ExportRequest = IpcEvents["exportSite"][0];
@@ -32,9 +35,10 @@ export class ExportSiteService {
   }
 
   listen(): void {
-    this.#services.desktopShell.messages.on(
-      "exportSite",
-      (_event, request: ExportRequest) => void this.exportSite(request),
+    const { desktopShell, orvelLogger } = this.#services;
+    desktopShell.messages.on("exportSite", (_event, request: ExportRequest) => void this.exportSite(request));
+    removeUnfinishedArchives(this.#services).catch((error: unknown) =>
+      orvelLogger.warn("An unfinished archive could not be removed.", { error }),
     );
   }
 

@@ -39,6 +39,12 @@ test("a failure that passes several services is told once, in the words of the f
   expect(logger.warn).toHaveBeenCalledTimes(2);
 });
 
+test("a full disk is named, whoever has put the text together", () => {
+  const text = "MariaDB does not run.\n\nInnoDB: preallocating 12582912 bytes for file ./ibtmp1 failed with error 28";
+  errorHandler.tell({ title: "Unable to provision site.", text, error: new Error("No site.") });
+  expect(showErrorBox).toHaveBeenCalledWith("Unable to provision site.", `The disk is full.\n\n${text}`);
+});
+
 test.each([
   ["a download that they have cancelled", new DownloadError("download canceled"), false],
   ["what the end of the application cuts short", new Error("The database has gone."), true],

@@ -1,5 +1,4 @@
 import { describeReason } from "../../../node/describeReason.ts";
-import { isFullDisk } from "../../../node/isFullDisk.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { DownloadError } from "../downloads/DownloadError.ts";
@@ -44,8 +43,7 @@ export class ErrorHandlerService {
     if (error instanceof Object) this.#told.add(error);
     const eventId = captureException(error);
     this.#logger.error(title, { error, info, eventId });
-    const reason = text ?? describeReason(error);
-    this.#desktopShell.dialogs.showErrorBox(title, isFullDisk(reason) ? `The disk is full.\n\n${reason}` : reason);
+    this.#desktopShell.dialogs.showErrorBox(title, describeReason(text ?? error));
   }
 
   /** Like `tell`, with the member names of windows and add-ons. `message` and further members only go to the log. */

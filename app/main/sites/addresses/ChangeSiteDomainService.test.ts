@@ -198,12 +198,41 @@ test("a move is noted before the site has its new domain, and no longer than it 
     throw new Error("Disk full.");
   });
   await askFor("store.local");
-  expect([notes, readNotedMoves()]).toEqual([[{ shop: true }], undefined]);
+  const move = { old: "shop.local", new: "store.local" };
+  expect([notes, readNotedMoves()]).toEqual([[{ shop: move }], undefined]);
 
   await cutMoveShort();
-  expect(readNotedMoves()).toEqual({ shop: true });
+  expect(readNotedMoves()).toEqual({ shop: move });
   await HooksMain.doActions("siteDeleted", "shop");
   expect(readNotedMoves()).toBeUndefined();
+});
+
+test("a site whose WordPress belongs to another one is noted before that changes", async () => {
+  addresses = { home: "http://source.local", siteurl: "http://source.local" };
+  const notes: unknown[] = [];
+  askWpCli.mockImplementation(() => void notes.push(readNotedMoves()));
+  await service.changeSiteDomainToHost(shop);
+  expect([notes[0], readNotedMoves()]).toEqual([{ shop: true }, undefined]);
+});
+
+test("what a failed move may have taken along comes back at the site's next start, or before another move", async () => {
+  const fail = async () => {
+    askWpCli.mockImplementationOnce(() => {
+      throw new Error("The database has gone.");
+    });
+    await askFor("store.local");
+    expect(fixture.errors.at(-1)).toContain("Some of its links may lead to store.local");
+    changes = [];
+  };
+  await fail();
+  await startShop();
+  expect(changes).toContain("http://store.local http://shop.local");
+  expect(readNotedMoves()).toBeUndefined();
+
+  await fail();
+  await askFor("bakery.shop.local");
+  const searches = changes.filter((change) => change.startsWith("http:"));
+  expect(searches).toEqual(["http://store.local http://shop.local", "http://shop.local http://bakery.shop.local"]);
 });
 
 test("only an equal domain leaves all as it is", async () => {

@@ -12,8 +12,10 @@ import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
 import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import type { Protocol } from "./addressForms.ts";
+import { findAddresses } from "./findAddresses.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { moveAddress } from "./moveDomain.ts";
+import { replaceOwnPort } from "./replaceOwnPort.ts";
 import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
 import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
 
@@ -43,7 +45,7 @@ export interface DomainPair {
 interface MoveOptions {
   silent: boolean;
   updateSite: boolean;
-  desiredProtocol: Protocol | undefined;
+  desiredProtocol?: Protocol | undefined;
 }
 
 /** The options in which WordPress keeps where it is. */
@@ -60,8 +62,8 @@ interface StoredAddresses extends Record<AddressName, string> {
 export class ChangeSiteDomainService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  /** The sites that may have a new address, but still the old one in their content. */
-  readonly #unfinished: UnfinishedWork<true>;
+  /** The sites whose content may name another address than theirs, with both domains of the move if they are known. */
+  readonly #unfinished: UnfinishedWork<DomainPair | true>;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -97,8 +99,7 @@ export class ChangeSiteDomainService {
     await this.#showProgress(site, silent, async () => {
       // With a protocol, addresses that have the right domain may still have to change.
       if (domains.old === domains.new && !desiredProtocol) return;
-      const move = () => this.#move(site, domains, { silent, updateSite, desiredProtocol });
-      await (updateSite ? this.#unfinished.during(site.id, true, move) : move());
+      await this.#move(site, domains, { silent, updateSite, desiredProtocol });
     });
   }
 
@@ -108,7 +109,7 @@ export class ChangeSiteDomainService {
     if (!site) return;
     await this.#showProgress(site, false, async () => {
       // Whatever ends this early, the site's next start takes it up again. Until then its WordPress is another site's.
-      this.#unfinished.note(site.id, true);
+      if (!this.#unfinished.get(site.id)) this.#unfinished.note(site.id, true);
       if (findWpConfig(site)) await this.#moveToHost(site);
       this.#unfinished.forget(site.id);
     });
@@ -150,16 +151,26 @@ export class ChangeSiteDomainService {
         if (!siteProcessManager.hasRunningProcess(site)) {
           throw new Error("The site has to run, since the addresses in its database change too.");
         }
-        // What has been on the screen for a while may name an earlier one.
-        const ownDomains = { old: site.domain, new: domains.new };
-        await this.change(site, ownDomains, silent ?? false, updateSite ?? true);
+        await this.#showProgress(site, silent ?? false, async () => {
+          // Another move could not tell any more what an earlier one has left at which domain.
+          if (this.#unfinished.get(id)) await this.changeSiteDomainToHost(site);
+          // What has been on the screen for a while may name an earlier one.
+          const ownDomains = { old: site.domain, new: domains.new };
+          if (ownDomains.old === ownDomains.new) return;
+          // What names the old domain moves with the rest.
+          await replaceOwnPort(this.#services, site);
+          await this.#move(site, ownDomains, { silent: silent ?? false, updateSite: updateSite ?? true });
+        });
       });
     } catch (error) {
       const site = siteData.getSite(id);
       const outcome = site ? `\n\nThe domain of "${site.name}" is ${site.domain}.` : "";
+      const rest = this.#unfinished.get(id)
+        ? `\n\nSome of its links may lead to ${domains.new} until Orvel has put them right, when the site starts next.`
+        : "";
       errorHandler.tell({
         title: "Uh-oh! Unable to change site domain.",
-        text: describeReason(error) + outcome,
+        text: describeReason(error) + outcome + rest,
         error,
       });
     }
@@ -174,10 +185,13 @@ export class ChangeSiteDomainService {
     }
   }
 
-  /** Takes up a move that the end of the application has cut short. A failure leaves it to the site's next start. */
+  /**
+   * Takes up a move that the end of the application has cut short, and takes back one that has failed. A failure leaves it
+   * to the site's next start.
+   */
   async #finishMove(siteId: string): Promise<void> {
     try {
-      await this.#changeToHostInTurn(siteId, () => this.#unfinished.get(siteId) === true);
+      await this.#changeToHostInTurn(siteId, () => this.#unfinished.get(siteId) !== undefined);
     } catch (error) {
       this.#services.errorHandler.tell({
         title: "Uh-oh! Unable to finish the change of a site domain.",
@@ -209,6 +223,9 @@ export class ChangeSiteDomainService {
     const desiredProtocol = globalThis.localhostRouting ? "http" : undefined;
     // Most often all have the same host, whose addresses all move at once.
     const oldHosts = await this.#findWrongPlaces(stored);
+    const move = this.#unfinished.get(site.id);
+    // Either of them may be the site's own by now.
+    if (typeof move === "object") for (const host of [move.old, move.new]) if (host !== site.host) oldHosts.add(host);
     for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
     if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
   }
@@ -245,7 +262,13 @@ export class ChangeSiteDomainService {
       sendIPCEvent(routerIpcEvents.RESTART, !options.silent);
     };
 
-    setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
+    if (options.updateSite) this.#unfinished.note(site.id, domains);
+    try {
+      setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
+    } catch (error) {
+      this.#unfinished.forget(site.id);
+      throw error;
+    }
     const results = await Promise.allSettled([
       this.#moveContent(site, domains, options.desiredProtocol),
       HooksMain.doActions("changeSiteDomain", site, domains.old, domains.new),
@@ -255,9 +278,13 @@ export class ChangeSiteDomainService {
     const ownFailure = failures.find((error) => !(error instanceof HookError));
     if (ownFailure) {
       // What the end of the application cuts short is finished at the site's next start.
-      if (!globalThis.quitFlags.willQuitApp) setDomain({ domain, multiSiteDomains });
+      if (!globalThis.quitFlags.willQuitApp) {
+        setDomain({ domain, multiSiteDomains });
+        if (options.updateSite && !(await this.#mayName(site, domains.new))) this.#unfinished.forget(site.id);
+      }
       throw ownFailure;
     }
+    if (options.updateSite) this.#unfinished.forget(site.id);
     const durationMs = Math.round(performance.now() - startMs);
     this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
     if (isStored) {
@@ -265,6 +292,15 @@ export class ChangeSiteDomainService {
       sendIPCEvent("siteCertTrusted", site, false);
     }
     if (failures.length > 0) throw failures[0];
+  }
+
+  /** Also true when the database doesn't answer any more. */
+  async #mayName(site: Site, domain: string): Promise<boolean> {
+    const search = findAddresses(this.#services.siteDatabase, site, domain);
+    return await search.then(
+      ({ forms }) => forms.length > 0,
+      () => true,
+    );
   }
 
   async #moveContent(site: Site, domains: DomainPair, desiredProtocol?: Protocol): Promise<void> {

@@ -4,16 +4,10 @@ import { Site } from "../../../shared/models/Site.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
-import {
-  createPattern,
-  formatAddresses,
-  type Move,
-  plainForms,
-  type Protocol,
-  replaceAddress,
-} from "./addressForms.ts";
+import { type Move, plainForms, type Protocol, replaceAddress } from "./addressForms.ts";
 import { findAddresses, type FoundAddresses } from "./findAddresses.ts";
 import { moveDomain } from "./moveDomain.ts";
+import { replaceAddresses } from "./replaceAddresses.ts";
 
 interface Collaborators {
   siteDatabase: Pick<SitesFloor["siteDatabase"], "getTablePrefix" | "runQuery" | "waitForDB">;
@@ -129,17 +123,9 @@ export class SearchReplacerWPDatabaseDomain {
 
   /** With and without "www." before the domain, and by either protocol. */
   async #replaceAddresses(site: Site, oldHost: string, newHost: string, flags: string[]): Promise<void> {
-    const { desiredProtocol } = this.#options;
-    const move = { oldHost, newHost, desiredProtocol };
+    const move = { oldHost, newHost, desiredProtocol: this.#options.desiredProtocol };
     this.#moves.push(move);
-    // They spare the domains of others, and what has moved already. WP-CLI is slow with them.
-    const needsPatterns = this.#found.hasLongerDomains || (desiredProtocol === "https" && newHost.startsWith(oldHost));
-    for (const form of this.#found.forms) {
-      const [oldURL, newURL] = formatAddresses(form, move);
-      if (newURL === oldURL) continue;
-      const search = needsPatterns ? [createPattern(oldURL), newURL, "--regex"] : [oldURL, newURL];
-      await this.#services.wpCli.run(site, [...flags, "search-replace", "--all-tables-with-prefix", ...search]);
-    }
+    await replaceAddresses(this.#services.wpCli, site, this.#found, move, flags);
   }
 
   /** WordPress knows its sub-sites by their names. WP-CLI would also change others that only end in the same letters. */

@@ -70,6 +70,7 @@ test("a pair that a server can use stays, and any other is replaced", () => {
     () => truncateSync(certificatePath(), 100),
     () => writeFileSync(keyPath(), first[1]!),
     () => vi.setSystemTime(Date.now() + 900 * 24 * 60 * 60 * 1000),
+    () => vi.setSystemTime(Date.now() - 900 * 24 * 60 * 60 * 1000),
   ];
   for (const damage of damages) {
     const [previous] = read();

@@ -5,9 +5,9 @@ import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { SudoError, sudo } from "../../../node/elevation/sudo.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
-import { showNotification } from "../../platform/messages/showNotification.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
+import { askForDomains } from "./domainPrompts.ts";
 import { createHostsLines, hasHostsBlock } from "./hostsBlock.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 
@@ -98,15 +98,20 @@ export class HostsFileService {
   static async updateHosts(sites: Sites): Promise<unknown> {
     const { env, errorHandler } = getServiceContainer<SitesFloor>().services;
     const domains = HostsFileService.getDomainsArray(sites);
-    HostsFileService.notify();
+    const notification = {
+      title: "Host Redirection",
+      body: `${env.productName} is requesting administrative privileges to modify your /etc/hosts file.`,
+    };
     logger.info("Updating hosts.", { domains });
     try {
-      const outputs = await sudo(env.shellExecutablePath, [workerPath, ...domains], {
-        env: { ORVEL_HOSTS_FILE: env.hostsFilePath },
-      });
+      const outputs = await askForDomains(notification, () =>
+        sudo(env.shellExecutablePath, [workerPath, ...domains], { env: { ORVEL_HOSTS_FILE: env.hostsFilePath } }),
+      );
       logger.info("Updated hosts.", outputs);
       return outputs.stdout;
     } catch (error) {
+      // The prompt was closed because nobody needs it any more.
+      if (globalThis.localhostRouting) return error;
       HostsFileService.#wasRefused = true;
       const { exitCode, stdout, stderr } = error instanceof SudoError ? error : {};
       errorHandler.tell({
@@ -119,14 +124,6 @@ export class HostsFileService {
     } finally {
       sendIPCEvent("checkHostsEntry");
     }
-  }
-
-  static notify(): void {
-    const { productName } = getServiceContainer<SitesFloor>().services.env;
-    showNotification({
-      title: "Host Redirection",
-      body: `${productName} is requesting administrative privileges to modify your /etc/hosts file.`,
-    });
   }
 }
 

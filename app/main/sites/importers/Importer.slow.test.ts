@@ -155,17 +155,20 @@ test("a feature enters the importer for its backups, and who gives no password g
   expect(Object.values(fixture.services.siteData.getSites()).map(({ name }) => name)).toEqual(["Shop"]);
 });
 
-test("what was there before is in the trash after an import that the end of the application cuts short", async () => {
-  fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+test("people's own files come back after an import that the end of the application cuts short", async () => {
+  const own = { [join(folder, "diary.txt")]: "Mine", [join(folder, "app", "public", "index.php")]: "Old" };
+  fixture.write(own);
   steps.servers = async () => {
     globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   };
   await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
   globalThis.quitFlags.willQuitApp = false;
+  expect(readFileSync(join(folder, "app", "public", "index.php"), "utf8")).toBe("New");
   await new UnfinishedSites(services).removeLeftovers();
-  expect(listRemains()).toEqual([[], [], null]);
-  expect(listTrash()).toContain("diary.txt");
+  for (const [path, text] of Object.entries(own)) expect(readFileSync(path, "utf8")).toBe(text);
+  expect(listRemains()).toEqual([[], ["app", "diary.txt"], null]);
+  expect(listTrash()).not.toContain("diary.txt");
 });
 
 test("a bad archive changes nothing in the folder", async () => {

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
@@ -14,6 +14,7 @@ import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
 import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { Phases } from "../../../node/Phases.ts";
 import { runWorker } from "../../platform/workers/runWorker.ts";
+import { findOldFiles, keepOldFiles, type OldFiles } from "../undo/oldFiles.ts";
 import { checkNewSite } from "../registry/checkNewSite.ts";
 import { findSite } from "../registry/findSite.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
@@ -23,7 +24,6 @@ import { makeSite } from "../newSites/makeSite.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
-import { OldContent } from "./OldContent.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
@@ -63,9 +63,10 @@ export abstract class Importer {
   existingSite = false;
   wpInstaller: WordPressInstaller | undefined;
   readonly #cancellation = new AbortController();
-  /** What goes away again when the import fails. */
+  /** What was missing in the site's folder when the import began. */
   #newPlaces: string[] = [];
-  readonly #oldContent: OldContent;
+  /** What people had where the import puts its files. Missing when it has a folder of its own. */
+  #oldFiles: OldFiles | undefined;
 
   constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
     // Callers outside this application's own code may leave it out.
@@ -74,10 +75,6 @@ export abstract class Importer {
     this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
     this.archivePath = archivePath;
     this.importData = importData;
-    this.#oldContent = new OldContent(
-      (path) => services.desktopShell.desktop.trashItem(path),
-      () => this.#noteNewPlaces(this.#newPlaces),
-    );
     this.site = new Site({ ...site, path: formatHomePath(site.path ?? "") });
   }
 
@@ -106,18 +103,12 @@ export abstract class Importer {
           this.#newPlaces = newPlaces;
           await this.#whileCancellable(steps);
           await this.cleanup();
-          await this.trashOldContent();
         },
         isCopy: true,
-        putBack: async () => {
-          if (!this.#oldContent.folder) return;
-          // From here on these are people's own places again, also if the site can't be removed before the next start.
-          this.#newPlaces.length = 0;
-          this.services.unfinishedSites.noteNewPlaces(this.site, []);
-          await this.putBackOldContent();
-        },
         onRemoved: () => analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "import" }),
       });
+      // Only now nothing could want it back any more.
+      await this.#trashOldFiles();
       analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "import" });
       return site;
     } catch (error) {
@@ -199,7 +190,10 @@ export abstract class Importer {
     try {
       await mkdir(longPath, { recursive: true });
       this.originPath ??= await mkdtemp(join(longPath, ".import-"));
-      if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
+      // In people's own folder, nothing else is new yet.
+      if (!this.existingSite && !this.#newPlaces.includes(longPath)) {
+        this.services.unfinishedSites.noteNewPlaces(this.site, [this.originPath]);
+      }
       const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
       ({ missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal));
     } catch (error) {
@@ -218,50 +212,33 @@ export abstract class Importer {
 
   /**
    * Makes room for what the archive brings. Files that people had there go to the trash when the import is done, all of
-   * them in one folder. Never touches anything in a folder that the import itself has created.
+   * them in one folder, and come back if it fails or is cut short. Never touches anything in a folder that the import
+   * itself has created, or in that of an existing site, whose old files are away already.
    */
   protected async clearPlaces(paths: string[]): Promise<void> {
     const { longPath } = this.site;
-    if (this.#newPlaces.includes(longPath)) return;
-    await this.#oldContent.setAside(
-      longPath,
-      paths.filter((path) => path !== this.originPath),
-    );
-    this.#noteNewPlaces([...(this.originPath ? [this.originPath] : []), ...listMissingPlaces(this.site), ...paths]);
+    if (this.existingSite || this.#newPlaces.includes(longPath)) return;
+    const wanted = paths.filter((path) => path !== this.originPath);
+    const oldFiles = findOldFiles(longPath, [...listMissingPlaces(this.site), ...wanted]);
+    if (this.originPath) oldFiles.places.push({ path: this.originPath });
+    this.services.unfinishedSites.noteOldFiles(this.site, oldFiles);
+    this.#oldFiles = oldFiles;
+    await keepOldFiles(oldFiles, false);
   }
 
   /** Never fails, because the site is done by then. */
-  protected async trashOldContent(): Promise<void> {
-    const { folder } = this.#oldContent;
-    await this.#oldContent.moveToTrash().catch((error: unknown) =>
+  async #trashOldFiles(): Promise<void> {
+    if (!this.#oldFiles) return;
+    const { folder, places } = this.#oldFiles;
+    const hasContent = places.some(({ keptPath }) => keptPath);
+    const removal = hasContent ? this.services.desktopShell.desktop.trashItem(folder) : rmdir(folder);
+    await removal.catch((error: unknown) =>
       this.services.errorHandler.tell({
         title: "Uh-oh! Unable to trash files.",
         text: `What was in the site's folder before the import is still in ${folder}.`,
         error,
       }),
     );
-  }
-
-  /** After a failure. */
-  protected async putBackOldContent(): Promise<void> {
-    const { folder } = this.#oldContent;
-    await this.#oldContent.putBack().catch((error: unknown) =>
-      this.services.errorHandler.tell({
-        title: "Uh-oh! Unable to put files back.",
-        text: `What was in the site's folder before the import is now in ${folder}.`,
-        error,
-      }),
-    );
-  }
-
-  #noteNewPlaces(newPlaces: string[]): void {
-    // Nothing of a site that people have had before may ever go by itself.
-    if (this.existingSite) return;
-    // The list is also that of `makeSite`.
-    this.#newPlaces.splice(0, Infinity, ...newPlaces);
-    // After a crash nobody knows any more where the old content belongs, so the next start moves it to the trash.
-    const { folder } = this.#oldContent;
-    this.services.unfinishedSites.noteNewPlaces(this.site, folder ? [...newPlaces, folder] : newPlaces);
   }
 
   /** Moves a file or folder of the archive to its place, where nothing else is any more. */

@@ -14,10 +14,14 @@ import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { makeSite, type SiteMakingServices } from "./makeSite.ts";
 
 type Collaborators = SiteMakingServices &
-  Pick<SitesFloor, "analyticsV2" | "errorHandler" | "httpGateway" | "jobs" | "router" | "siteProvisioner"> &
+  Pick<
+    SitesFloor,
+    "analyticsV2" | "errorHandler" | "httpGateway" | "jobs" | "router" | "siteProvisioner" | "userData" | "wpCli"
+  > &
   Partial<Pick<SitesFloor, "graphql">>;
 
 /** Themes and plugins come along. */
@@ -28,9 +32,12 @@ export class AddSiteService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
   readonly #turns = new KeyedLock();
+  /** The sites on which WordPress could not be installed. */
+  readonly #incomplete: UnfinishedWork<true>;
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#incomplete = new UnfinishedWork(services, "unfinished-wordpress");
     this.#logger = services.orvelLogger.child({ thread: "main", class: "AddSiteService" });
   }
 
@@ -42,6 +49,12 @@ export class AddSiteService {
         sendIPCEvent("siteNotAdded", request.newSiteInfo.siteName);
       });
     });
+    desktopShell.messages.on("siteStarted", (_event, { id }: Pick<Site, "id">) => {
+      this.#showMissingWordPress(id).catch((error: unknown) =>
+        this.#logger.warn("Whether a site has WordPress by now could not be noted.", { siteId: id, error }),
+      );
+    });
+    HooksMain.addAction("siteDeleted", (siteId) => this.#incomplete.forget(siteId));
     graphql?.registerGraphQLService(
       "AddSiteService",
       addSiteTypeDefs,
@@ -138,8 +151,27 @@ export class AddSiteService {
       siteProgress.show(id, undefined);
       sendIPCEvent("goToRoute", routes.MAIN);
       errorHandler.tell({ title: `Error Installing WordPress for ${name}`, error });
+      try {
+        this.#incomplete.note(id, true);
+      } catch (noteError) {
+        // The disk may be full, and people want to keep the site even then.
+        this.#logger.warn("It was not noted that a site has no WordPress.", { error: noteError });
+      }
       return error;
     }
+  }
+
+  /** Without this, the site would seem to work after its next start. People may have installed WordPress themselves. */
+  async #showMissingWordPress(id: string): Promise<void> {
+    const { sendIPCEvent, siteData, siteQueue, wpCli } = this.#services;
+    if (!this.#incomplete.get(id)) return;
+    // Whoever starts the site has yet to say that it runs.
+    await siteQueue.run(id, async () => {
+      const site = siteData.getSite(id);
+      if (!site) return;
+      if (await wpCli.isInstalled(site)) this.#incomplete.forget(id);
+      else sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
+    });
   }
 }
 

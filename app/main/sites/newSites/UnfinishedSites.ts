@@ -1,20 +1,25 @@
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
+import { type OldFiles, putBackOldFiles } from "../undo/oldFiles.ts";
 
 type Collaborators = Pick<
   SitesFloor,
-  "deleteSite" | "desktopShell" | "orvelLogger" | "siteData" | "siteQueue" | "userData"
+  "deleteSite" | "desktopShell" | "errorHandler" | "orvelLogger" | "siteData" | "siteQueue" | "userData"
 >;
 
 /** Notes which sites are being made, so that a later run can remove what the end of this one cuts short. */
 export class UnfinishedSites {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  /** What each site adds to its folder. PHP reads this record too, and keeps visitors out of the sites in it. */
-  readonly #unfinished: UnfinishedWork<string[]>;
+  /**
+   * What each site adds to its folder, or replaces there. PHP reads this record too, and keeps visitors out of the sites
+   * in it.
+   */
+  readonly #unfinished: UnfinishedWork<string[] | OldFiles>;
   #removal: Promise<void> | undefined;
 
   constructor(services: Collaborators) {
@@ -26,6 +31,36 @@ export class UnfinishedSites {
   /** To be called before anything of the site is there, and whenever others become new. */
   noteNewPlaces({ id }: Pick<Site, "id">, newPlaces: string[]): void {
     this.#unfinished.note(id, newPlaces);
+  }
+
+  /** In place of a list of new places, before any of these files moves away. */
+  noteOldFiles({ id }: Pick<Site, "id">, oldFiles: OldFiles): void {
+    this.#unfinished.note(id, oldFiles);
+  }
+
+  /** Of a site that is stopped. Returns the places that have to go with it. */
+  async putBackOldFiles({ id, name }: Site): Promise<string[]> {
+    const note = this.#unfinished.get(id) ?? [];
+    if (Array.isArray(note)) return note;
+    try {
+      await putBackOldFiles(note);
+    } catch (error) {
+      this.#services.errorHandler.tell({
+        title: "Uh-oh! Unable to put files back.",
+        text: `What was in the folder of "${name}" before is in ${note.folder}. Orvel tries again when it starts next.\n\n${describeReason(error)}`,
+        error,
+      });
+      throw error;
+    }
+    const newPlaces = [note.folder];
+    try {
+      // From here on all other places are people's own, also if the site can't be removed before the next start.
+      this.#unfinished.note(id, newPlaces);
+    } catch (error) {
+      // A full disk has room again when the new places have gone.
+      this.#logger.warn("It was not noted that old files are back.", { error });
+    }
+    return newPlaces;
   }
 
   /** To be called when the site is whole, or gone. */
@@ -42,10 +77,10 @@ export class UnfinishedSites {
     const { deleteSite, desktopShell, siteData, siteQueue } = this.#services;
     // Their servers may still write to the folders that go.
     await waitForStrayProcesses();
-    for (const [id, newPlaces] of Object.entries(this.#unfinished.list())) {
+    for (const id of Object.keys(this.#unfinished.list())) {
       try {
         const site = siteData.getSite(id);
-        if (site) await siteQueue.run(id, () => deleteSite.removeSite(site, newPlaces));
+        if (site) await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));
         this.#unfinished.forget(id);
         if (!site) continue;
         desktopShell.dialogs.showErrorBox(

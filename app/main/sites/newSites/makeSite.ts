@@ -30,8 +30,8 @@ export interface NewSite {
    */
   createRecord: (id: string) => Site;
   /**
-   * Makes the site whole and lets it run. `newPlaces` are the files and folders that go again if this fails. When others
-   * turn out to be new, it puts them into this list, and notes them by `unfinishedSites.noteNewPlaces`.
+   * Makes the site whole and lets it run. `newPlaces` are the files and folders that go again if this fails, unless it
+   * notes others by `unfinishedSites`.
    */
   fill: (site: Site, newPlaces: string[]) => Promise<unknown>;
   /** All of its files are also elsewhere. After a failure they are deleted, since the trash would still fill the disk. */
@@ -40,11 +40,6 @@ export interface NewSite {
   isShown?: boolean;
   /** Tells everyone that the site is there, in place of the usual news. */
   announce?: (site: Site) => void;
-  /**
-   * Called after a failure, when the files are gone and the record is still there: brings back what was in their place. It
-   * takes those files out of `newPlaces`, and notes that, before they are back.
-   */
-  putBack?: () => Promise<void>;
   /** Called after a failure, when nothing of the site is left. */
   onRemoved?: () => Promise<void> | void;
 }
@@ -71,7 +66,7 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
       finished = findSite(siteData, id);
       unfinishedSites.forget(site);
     } catch (error) {
-      if (!globalThis.quitFlags.willQuitApp) await remove(services, site, newPlaces, newSite);
+      if (!globalThis.quitFlags.willQuitApp) await remove(services, site, newSite);
       throw error;
     }
     siteQueue.runOutside(() => announce(finished));
@@ -96,20 +91,15 @@ function register(
 }
 
 /** Never fails. What could not be removed now is still noted, and goes at the next start. */
-async function remove(
-  services: SiteMakingServices,
-  site: Site,
-  newPlaces: string[],
-  { isCopy, onRemoved, putBack }: NewSite,
-): Promise<void> {
+async function remove(services: SiteMakingServices, site: Site, { isCopy, onRemoved }: NewSite): Promise<void> {
   const { deleteSite, orvelLogger, sendIPCEvent, siteProcessManager, siteProgress, unfinishedSites } = services;
   try {
+    await siteProcessManager.stop(site, {});
+    const newPlaces = await unfinishedSites.putBackOldFiles(site);
     if (isCopy) {
-      await siteProcessManager.stop(site, {});
       // What resists goes to the trash after all.
       for (const place of newPlaces) await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
     }
-    await putBack?.();
     await deleteSite.removeSite(site, newPlaces);
     await onRemoved?.();
     unfinishedSites.forget(site);

@@ -61,6 +61,8 @@ test("several sites go at the same time, and the hosts file is asked for once", 
   fixture.services.sitesOrganization.getSiteGroups();
   const deleted: string[] = [];
   HooksMain.addAction("siteDeleted", (id) => deleted.push(id));
+  const routed: string[][] = [];
+  vi.spyOn(services.router, "restart").mockImplementation(async () => void routed.push(listSites()));
   await service.deleteSites({ siteIds: ["a", "gone", "b"], trashFiles: true });
 
   expect(listSites()).toEqual(["c"]);
@@ -71,6 +73,8 @@ test("several sites go at the same time, and the hosts file is asked for once", 
   expect([...fixture.running]).toEqual(["c"]);
   expect(deleted.toSorted()).toEqual(["a", "b"]);
   expect(maybeUpdate).toHaveBeenCalledTimes(1);
+  // Otherwise a new site with the same domain would not be found there.
+  expect(routed.at(-1)).toEqual(["c"]);
   expect(fixture.errors).toEqual([]);
 });
 

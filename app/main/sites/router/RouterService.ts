@@ -12,6 +12,7 @@ import { holdsContent } from "../../../node/files/holdsContent.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { X509CertService } from "../certificates/X509CertService.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
+import { askForDomains, closeDomainPrompts } from "../hostsFile/domainPrompts.ts";
 import { readHostsFile } from "../hostsFile/HostsFileService.ts";
 import { hasHostsLines } from "../hostsFile/hostsBlock.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -173,7 +174,11 @@ export class RouterService extends RouterPaths {
   #askForRights(work: () => Promise<void>): void {
     if (this.#rights) return;
     this.#rights = "asking";
-    work().then(
+    const notification = {
+      title: "Site Domains",
+      body: "Orvel is requesting administrative privileges to let your sites answer at the web's own ports.",
+    };
+    askForDomains(notification, work).then(
       () => {
         this.#rights = undefined;
       },
@@ -276,9 +281,11 @@ export class RouterService extends RouterPaths {
     userData.set("router", { ...readSettings(userData, "router"), mode });
     sendIPCEvent("router:setMode", mode);
     if (globalThis.localhostRouting) {
+      closeDomainPrompts();
       this.clearRouterBanner();
       sendIPCEvent(routerIpcEvents.STOP);
     } else {
+      this.#askAgain();
       sendIPCEvent(routerIpcEvents.RESTART);
     }
     if (changeDomain) sendIPCEvent("changeSiteDomainToHost");

@@ -1,15 +1,22 @@
-import { fileURLToPath } from "node:url";
+import { rm } from "node:fs/promises";
 import { availableParallelism } from "node:os";
+import { dirname } from "node:path";
+import { fileURLToPath } from "node:url";
 import { putInPlace } from "../../../node/files/putInPlace.ts";
 import { filters } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
+import { replaceOwnPort } from "../addresses/replaceOwnPort.ts";
 import { runWorker } from "../../platform/workers/runWorker.ts";
+import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { runOnlyDatabase } from "../siteDatabase/runOnlyDatabase.ts";
 import type { ExportJob } from "./exportSiteWorker.ts";
 
-type Collaborators = Pick<SitesFloor, "configTemplates" | "siteDatabase" | "siteProcessManager" | "vuzererorServices">;
+type Collaborators = Pick<
+  SitesFloor,
+  "configTemplates" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
+>;
 
 interface Options {
   /** An archive that is there already is replaced only by a whole one. */
@@ -37,9 +44,27 @@ export async function writeSiteArchive(services: Collaborators, site: Site, opti
   const needsAddons = filters.has("exportSiteFileFilter");
   await putInPlace(outputPath, async (unfinishedPath) => {
     const job: ExportJob = { site: site.toJSON(), filter, outputPath, unfinishedPath, needsAddons };
-    await runWorker(workerPath, job, workerEnvironment);
+    const write = () => runWorker(workerPath, job, workerEnvironment);
+    await noteFolders(services).during(site.id, dirname(unfinishedPath), write);
   }).catch(notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`));
 }
+
+/** Deletes the halves that are left when even the worker could not do so, as after a power failure. */
+export async function removeUnfinishedArchives(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
+  const folders = noteFolders(services);
+  const remove = async (siteId: string, folder: string) => {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    folders.forget(siteId);
+  };
+  const removals = Object.entries(folders.list()).map(([siteId, folder]) =>
+    services.siteQueue.run(siteId, () => remove(siteId, folder)),
+  );
+  await Promise.all(removals);
+}
+
+/** They lie where people want their archives, so they would stay there for ever. */
+const noteFolders = (services: Pick<SitesFloor, "userData">) =>
+  new UnfinishedWork<string>(services, "unfinished-archives");
 
 /** For people who do something else meanwhile. The reason is told by the caller. */
 function notifyAndThrow(title: string, body: string): (error: unknown) => never {
@@ -55,6 +80,7 @@ async function dump(services: Collaborators, site: Site, readDatabase?: () => Pr
     throw new Error("Could not find mysqldump executable for this site.");
   }
   const read = async () => {
+    await replaceOwnPort(services, site);
     await siteDatabase.dump(site);
     await readDatabase?.();
   };

@@ -31,10 +31,10 @@ beforeEach(() => {
   const services = { mariadb: { version: "10.11.4", role: "db" as const } };
   const mysql = { database: "local", user: "root", password: "vkqz" };
   site = new Site({ id: "abc", name: "Blog", path: "~/blog", services, mysql });
-  mkdirSync(site.longPath);
+  mkdirSync(site.paths.webRoot, { recursive: true });
   // Both programs tell what they were given.
-  writeProgram("mysqldump", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
-  writeProgram("mysql", `echo "$MYSQL_HOME $EXTRA"; printf '%s\\n' "$@"`);
+  writeProgram("mysqldump", `echo "$EXTRA"; printf '%s\\n' "$@"`);
+  writeProgram("mysql", `echo "$EXTRA"; printf '%s\\n' "$@"`);
   vuzererorServices.registerService(Database, "mariadb", "10.11.4");
 });
 afterEach(() => rmSync(folder, { recursive: true }));
@@ -61,16 +61,17 @@ function writeProgram(name: string, script: string): void {
 
 const dumps = () => readdirSync(site.paths.sql);
 const readDump = (name = "local.sql") => readFileSync(join(site.paths.sql, name), "utf8");
-const configPath = () => join(site.paths.conf, "mariadb");
+/** Which other databases there are on this machine, and how people get to them, must not matter. */
+const chooseSettings = (folder = join(site.paths.conf, "mariadb")) => `--defaults-file=${join(folder, "my.cnf")}`;
 
 test("a dump lands in the site's folder, or where it is wanted", async () => {
   expect(await siteDatabase.dump(site)).toBe(join(site.paths.sql, "local.sql"));
-  expect(readDump()).toBe(`${configPath()} \n--single-transaction\n--extended-insert=FALSE\nlocal\n`);
+  expect(readDump()).toBe(`\n${chooseSettings()}\n--single-transaction\n--extended-insert=FALSE\nlocal\n`);
 
   const destination = join(folder, "backups", "today.sql");
   const options = { mysqlDumpPath: join(folder, "mysqldump"), dbConfigPath: "/config" };
   expect(await new SiteDatabaseService().dump(site, destination, options)).toBe(destination);
-  expect(readFileSync(destination, "utf8")).toMatch("/config");
+  expect(readFileSync(destination, "utf8")).toContain(chooseSettings("/config"));
   expect(dumps()).toEqual(["local.sql"]);
 });
 
@@ -94,7 +95,9 @@ test("a view whose tables are gone does not keep a site from being dumped", asyn
   expect(readDump()).toContain(option);
 });
 
-test("nothing is dumped in the place of a folder that is missing", async () => {
+test("nothing is dumped in the place of a folder that is missing, or into the empty one of its drive", async () => {
+  rmSync(site.paths.app, { recursive: true });
+  await expect(siteDatabase.dump(site)).rejects.toThrow(`is empty: ${site.longPath}`);
   rmSync(site.longPath, { recursive: true });
   await expect(siteDatabase.dump(site)).rejects.toThrow(`The folder of the site "Blog" is missing: ${site.longPath}`);
   expect(existsSync(site.longPath)).toBe(false);
@@ -140,14 +143,14 @@ test.each(["../../.profile", "--result-file=x", ""])(
 
 test("queries go to the site's own client, which finds the password in the configuration", async () => {
   const run = async (answer: Promise<string>) => (await answer).split("\n");
-  const home = `${configPath()} extra`;
+  const start = ["extra", chooseSettings()];
   const asRows = ["--batch", "--skip-column-names", "-e", "SELECT 1"];
-  expect(await run(siteDatabase.runQuery(site, "SELECT 1"))).toEqual([home, "--database=local", ...asRows]);
-  expect(await run(siteDatabase.runQuery(site, "SELECT 1", false))).toEqual([home, ...asRows]);
+  expect(await run(siteDatabase.runQuery(site, "SELECT 1"))).toEqual([...start, "--database=local", ...asRows]);
+  expect(await run(siteDatabase.runQuery(site, "SELECT 1", false))).toEqual([...start, ...asRows]);
   const runSiteSQLCmd = createRunSiteSQLCmd({ siteDatabase });
   const command = ["--default-character-set=utf8", "-A", "--skip-column-names", "--force", "-e", "SELECT 1"];
   const answer = runSiteSQLCmd({ site, query: "SELECT 1", additionalArgs: ["--force"] });
-  expect(await run(answer)).toEqual([home, ...command]);
+  expect(await run(answer)).toEqual([...start, ...command]);
 });
 
 test("a site without a database says so", async () => {

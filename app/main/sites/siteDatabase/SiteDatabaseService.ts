@@ -11,6 +11,7 @@ import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { systemDatabases } from "./systemDatabases.ts";
+import { chooseSettings } from "./chooseSettings.ts";
 import { leaveOut, StuckDumpError, writeDump, writeFastDump } from "./writeDump.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "SiteDatabaseService" });
@@ -46,7 +47,7 @@ interface DumpOptions {
   dbConfigPath?: string;
 }
 
-/** Works on the databases of sites with the sites' own client programs, which find the password in `my.cnf`. */
+/** Works on the databases of sites with the sites' own client programs, which find server and password in `my.cnf`. */
 export class SiteDatabaseService {
   readonly #services: Collaborators;
   readonly #siteQueue: SiteQueue;
@@ -121,8 +122,12 @@ export class SiteDatabaseService {
     }
     const service = this.#getDatabaseService(site);
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
-    const env = { MYSQL_HOME: service.configPath, ...service.env };
-    return (await execLaunched(service.bin.mysql, args, env)).stdout.trim();
+    const { stdout } = await execLaunched(
+      service.bin.mysql,
+      [chooseSettings(service.configPath), ...args],
+      service.env,
+    );
+    return stdout.trim();
   }
 
   /** All are null if `wp-config.php` can't be read. */

@@ -25,7 +25,7 @@ function writeClient(script: string): void {
     case "$*" in
       *COLLATION_NAME*) echo "$*" >> "$FOLDER/questions"; echo 2; echo utf8mb4_unicode_ci; echo uca1400_ai_ci;;
       *" -e "*) echo "$*" >> "$FOLDER/questions";;
-      "") cat >> "$FOLDER/accounts";;
+      */my.cnf) cat >> "$FOLDER/accounts";;
       *) ${script};;
     esac`;
   writeFileSync(inFolder("mysql"), program);
@@ -49,12 +49,12 @@ test.each([
   ["gets what its server understands", `${lacking}'\u00ff\r\n'`, "stream"],
 ])("the client %s", async (_case, dump, source) => {
   writeClient(
-    `echo "$MYSQL_HOME $*" > "$FOLDER/call"; [ -f /dev/stdin ] && echo file >> "$FOLDER/call"; cat > "$FOLDER/input"`,
+    `cp "\${1#*=}" "$FOLDER/options"; echo "$*" > "$FOLDER/call"; [ -f /dev/stdin ] && echo file >> "$FOLDER/call"; cat > "$FOLDER/input"`,
   );
   expect(await importDump(dump)).toBe(inFolder("dump.sql"));
-  const signIn = `--defaults-extra-file=${inFolder("import.cnf")}`;
-  const call = `${folder} ${signIn} --binary-mode --local-infile=0 local\n`;
+  const call = `--defaults-file=${inFolder("import.cnf")} --binary-mode --local-infile=0 local\n`;
   expect(read("call")).toBe(`${call}${source === "file" ? "file\n" : ""}`);
+  expect(read("options")).toContain(`!include ${inFolder("my.cnf")}\n[client]\nuser=orvel_import\n`);
   expect(existsSync(inFolder("import.cnf"))).toBe(false);
   expect(read("input")).toBe(dump.replace("0900_ai", "unicode"));
   expect(settings()).toEqual(["commit = 0", "commit = 2"]);

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { type FileHandle, open, rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { Readable, type Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -14,6 +14,10 @@ import { adaptToServer } from "./adaptToServer.ts";
 import { describeImportAccount } from "./importAccount.ts";
 import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";
 import { requireWholeDump } from "./requireWholeDump.ts";
+import { chooseSettings } from "./chooseSettings.ts";
+
+/** By which the client signs in with an account that has few rights. */
+const optionFileName = "import.cnf";
 
 interface ImportOptions {
   /** For dumps that this application has just made of a whole server, with its accounts. */
@@ -49,16 +53,17 @@ export function createImportSQLFile(
     );
     const [usualWaiting, ...collations] = answer.split("\n");
     const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
-    const optionFile = join(getSafePath(service.configPath), "import.cnf");
+    const optionFile = join(getSafePath(service.configPath), optionFileName);
     const account = describeImportAccount(site);
     try {
       // Not as arguments: everyone on this machine can read those, and there is a password among them.
-      await runClient(service, [], [Readable.from([account.removal])]).catch(() => {});
-      await runClient(service, [], [Readable.from([account.creation])]);
-      if (!asRoot) writeSecureFile(optionFile, account.options);
+      const settings = chooseSettings(service.configPath);
+      await runClient(service, [settings], [Readable.from([account.removal])]).catch(() => {});
+      await runClient(service, [settings], [Readable.from([account.creation])]);
+      if (!asRoot) writeSecureFile(optionFile, `!include ${join(dirname(optionFile), "my.cnf")}\n${account.options}`);
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
-        signIn: asRoot ? [] : [`--defaults-extra-file=${optionFile}`],
+        settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
       });
     } catch (error) {
       // The server itself may be what has failed.
@@ -97,14 +102,14 @@ function adaptToDatabase(
 
 interface Feed {
   change: StatementChange;
-  signIn: string[];
+  settings: string;
 }
 
-async function feedClient(service: VuzererorService, file: FileHandle, { change, signIn }: Feed): Promise<void> {
+async function feedClient(service: VuzererorService, file: FileHandle, { change, settings }: Feed): Promise<void> {
   // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
   const isReadByClient = !(await mayChange(file, change));
   // A dump is for the server. Without these switches it could have the client run programs and read other files.
-  const args = [...signIn, "--binary-mode", "--local-infile=0", "local"];
+  const args = [settings, "--binary-mode", "--local-infile=0", "local"];
   await runClient(
     service,
     args,
@@ -120,7 +125,7 @@ async function runClient(
   await turnToSpawn();
   const streams = Array.isArray(input) ? input : undefined;
   const client = spawn(getSafePath(service.bin!.mysql!), args, {
-    env: { MYSQL_HOME: getSafePath(service.configPath), ...service.env },
+    env: service.env,
     stdio: [Array.isArray(input) ? "pipe" : input.fd, "ignore", "pipe"],
     windowsHide: true,
   });

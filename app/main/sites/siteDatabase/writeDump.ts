@@ -6,6 +6,7 @@ import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
+import { chooseSettings } from "./chooseSettings.ts";
 
 interface DumpProgram {
   program: string;
@@ -92,8 +93,8 @@ async function runDumpProgram(
   await turnToSpawn();
   // In a transaction the dump shows one moment without locking tables, for which it would wait until others have ended
   // their own transactions. Tables of engines without transactions are each whole, but not of the same moment.
-  const child = spawn(program, ["--single-transaction", ...args], {
-    env: { MYSQL_HOME: configPath },
+  const child = spawn(program, [chooseSettings(configPath), "--single-transaction", ...args], {
+    env: {},
     stdio: ["ignore", file.fd, "pipe"],
     windowsHide: true,
   });

@@ -64,6 +64,15 @@ class WebServer extends VuzererorService {
   }
 }
 
+class Php extends VuzererorService {
+  readonly serviceName = "php";
+  readonly label = "PHP";
+  readonly binVersion = "8.2.10";
+  override start() {
+    return [];
+  }
+}
+
 class Database extends VuzererorService {
   readonly serviceName = "mariadb";
   readonly label = "MariaDB";
@@ -118,10 +127,8 @@ beforeEach(() => {
   const { siteData, vuzererorServices } = container.services;
   connectSiteRegistry((id) => siteData.getSite(id));
   vuzererorServices.registerService(WebServer, "apache", "2.4.57");
+  vuzererorServices.registerService(Php, "php", "8.2.10");
   vuzererorServices.registerService(Database, "mariadb", "10.11.4");
-  // The sites lack a PHP, which nobody should look for outside.
-  vuzererorServices.maybeDownload = () => Promise.resolve([]);
-
   Object.assign(vuzererorServices, { maybeDownload: async () => downloads.map((label) => ({ label })) });
 
   services = container.services;
@@ -150,9 +157,13 @@ function addSite(id = "shop"): Site {
     domain: `${id}.local`,
     path: join(folder, id),
     mysql: { database: "local", user: "root", password: "vkqz" },
-    services: { apache: { version: "2.4.57", role: "http" }, mariadb: { version: "10.11.4", role: "db" } },
+    services: {
+      apache: { version: "2.4.57", role: "http" },
+      mariadb: { version: "10.11.4", role: "db" },
+      php: { version: "8.2.10", role: "php" },
+    },
   };
-  mkdirSync(site.path!);
+  mkdirSync(join(site.path!, "app", "public"), { recursive: true });
   services.siteData.addSite(id, site);
   return services.siteData.getSite(id)!;
 }
@@ -272,6 +283,23 @@ test("a site whose folder is missing does not start, and no folder comes in its 
   expect(showErrorBox.mock.calls.map(([, content]) => content.includes(message))).toEqual([true, true]);
   expect(running()).toEqual([]);
   expect(existsSync(site.longPath)).toBe(false);
+});
+
+test("a site does not start in the folder of a drive that is not there, whatever an earlier start has left in it", async () => {
+  const site = addSite();
+  rmSync(site.paths.webRoot, { recursive: true });
+  mkdirSync(site.paths.logs);
+  await expect(processManager.start(site)).rejects.toThrow(`is empty: ${site.longPath}`);
+  expect(running()).toEqual([]);
+});
+
+test("a site whose PHP is missing and can't be downloaded is stalled, and people learn what is missing", async () => {
+  const site = addSite();
+  const php = { version: "7.4.0", role: "php" as const };
+  services.siteData.updateSite("shop", { services: { ...site.services, php } });
+  await processManager.start(site);
+  await expect.poll(() => processManager.getSiteStatus(site)).toBe("stalled");
+  expect(showErrorBox.mock.calls).toEqual([['Uh-oh! The site "shop" does not work.', "PHP 7.4.0 is not available."]]);
 });
 
 test.each([

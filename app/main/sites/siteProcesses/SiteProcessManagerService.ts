@@ -14,6 +14,7 @@ import type { TemplateError } from "../configTemplates/TemplateError.ts";
 import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { closeToOthers } from "./closeToOthers.ts";
 import { findSite } from "../registry/findSite.ts";
+import { findMissingServer } from "./findMissingServer.ts";
 import { ServerError } from "./ServerError.ts";
 import { requireSiteFolder } from "./requireSiteFolder.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
@@ -309,7 +310,7 @@ export class SiteProcessManagerService {
     const servers = new SiteServers(site, {
       siteDatabase: this.#services.siteDatabase,
       vuzererorServices,
-      onDead: (dead) => this.#reportDeadServer(dead),
+      onDead: (dead) => this.#stall(site, (current) => (current === dead ? dead.findFailure() : undefined)),
     });
     this.#startedSites.set(siteId, servers);
     servers.start((role) => role === "db");
@@ -387,15 +388,14 @@ export class SiteProcessManagerService {
     }
   }
 
-  /** The site stays as it is, so that people get to what still works. */
-  #reportDeadServer(servers: SiteServers): void {
+  /** Tells people why the site does not work. It stays as it is, so that they get to what still does. */
+  #stall(site: Site, findReason: (servers: SiteServers) => Error | undefined): void {
     const { errorHandler, siteQueue } = this.#services;
-    const { site } = servers;
     const report = async () => {
       // The site may have been stopped while this waited. A server that can't run at all fails several times.
-      const isOver = this.#isEnding || this.#startedSites.get(site.id) !== servers;
-      const error = servers.findFailure();
-      if (isOver || !error || this.getSiteStatus(site) === "stalled") return;
+      const servers = this.#startedSites.get(site.id);
+      const error = servers && findReason(servers);
+      if (this.#isEnding || !error || this.getSiteStatus(site) === "stalled") return;
       this.updateSiteStatus(site, "stalled");
       errorHandler.tell({ title: `Uh-oh! The site "${site.name}" does not work.`, error });
     };
@@ -409,23 +409,33 @@ export class SiteProcessManagerService {
     this.#startedSites.delete(siteId);
   }
 
-  /** In the background: a site whose package was missing moves to the version that came in its place. */
+  /**
+   * In the background: a site whose package was missing moves to the version that came in its place. People are told if
+   * none came.
+   */
   #swapToDownloadedServices(site: Site): void {
     const { sendIPCEvent, siteQueue, vuzererorServices } = this.#services;
     const swap = async () => {
       const items = await vuzererorServices.maybeDownload(site);
       const versions = new Map(items.map(({ label }) => label.toLowerCase().split(" ") as [string, string]));
+      let isSwapping = false;
       for (const [name, binVersion] of versions) {
         const request = [site.id, name, binVersion].join(" ");
         if (this.#requestedSwaps.has(request)) continue;
         this.#requestedSwaps.add(request);
+        isSwapping = true;
         const role = VuzererorServiceSharedUtils.getRoleByServiceName(name);
         sendIPCEvent("SiteProvisionerService:swapServiceMain", site, role, name, binVersion);
       }
+      return isSwapping;
     };
-    siteQueue
+    void siteQueue
       .runOutside(swap)
-      .catch((error: unknown) => this.#logger.warn("Missing services were not downloaded.", { error }));
+      .catch((error: unknown) => {
+        this.#logger.warn("Missing services were not downloaded.", { error });
+        return false;
+      })
+      .then((isSwapping) => isSwapping || this.#stall(site, () => findMissingServer(this.#services, site)));
   }
 
   #listSiteIds(): string[] {

@@ -10,6 +10,7 @@ import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { Phases } from "../../../node/Phases.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
+import { findMissingServer } from "../siteProcesses/findMissingServer.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { ServerError } from "../siteProcesses/ServerError.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
@@ -66,9 +67,6 @@ interface Swap {
   newService: VuzererorService;
   restartRouter: boolean;
 }
-
-/** No site works without these. */
-const neededRoles: unknown[] = [SiteServiceRole.PHP, SiteServiceRole.DATABASE, SiteServiceRole.HTTP];
 
 /** Makes new sites run for the first time, and exchanges the services of those that have run. */
 export class SiteProvisionerService {
@@ -226,8 +224,8 @@ export class SiteProvisionerService {
     const { configTemplates, ports, siteProcessManager, siteProgress, vuzererorServices } = this.#services;
     const phases = new Phases(performance.now());
     await vuzererorServices.maybeDownload(site);
-    const missing = vuzererorServices.getMissingServices(site).find(({ role }) => neededRoles.includes(role));
-    if (missing) throw new Error(`${describeService(missing.name!)} ${missing.version} is not available.`);
+    const missingServer = findMissingServer(this.#services, site);
+    if (missingServer) throw missingServer;
     phases.done("downloads");
 
     siteProgress.show(site.id, "Creating Site Folders");

@@ -14,7 +14,7 @@ import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
-import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
+import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
 import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles } from "./oldFiles.ts";
@@ -54,8 +54,8 @@ interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
   files: OldFiles;
   hasDatabases: boolean;
   members: Partial<SiteJSON>;
-  /** Whether an earlier change of the site's domain has not ended yet. */
-  isMoving: boolean;
+  /** The note on an earlier change of the site's domain that has not ended yet. */
+  move?: unknown;
 }
 
 /**
@@ -67,7 +67,7 @@ export class SiteChanges {
   readonly #logger: Logger;
   /** PHP reads this record too. */
   readonly #unfinished: UnfinishedWork<Note>;
-  readonly #moves: UnfinishedWork<true>;
+  readonly #moves: UnfinishedWork<unknown>;
   readonly #newContent: NewContent;
   /** The sites that are being changed now. */
   readonly #ongoing = new Set<string>();
@@ -117,12 +117,12 @@ export class SiteChanges {
 
   async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
     const { siteProcessManager } = this.#services;
-    requireSiteFolder(site);
     if (this.#unfinished.get(site.id)?.isDone === false) {
       throw new Error(
         `The site "${site.name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
       );
     }
+    requireSiteFolder(site);
     const note: Note = {
       title: change.title,
       oldFiles: change.oldFiles,
@@ -130,7 +130,7 @@ export class SiteChanges {
       files: await findFiles(site, change),
       hasDatabases: change.database ?? false,
       members: readMembers(site),
-      isMoving: this.#moves.get(site.id) ?? false,
+      move: this.#moves.get(site.id),
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
     this.#unfinished.note(site.id, note);
@@ -185,7 +185,7 @@ export class SiteChanges {
     if (!site) return this.#unfinished.forget(id);
     if (note.isDone) return await this.#finish(site, note);
     try {
-      requireSiteFolder(site);
+      requireFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
       await this.#putBack(site, note, "trash");
       errorHandler.tell({
@@ -208,7 +208,7 @@ export class SiteChanges {
       siteData.updateSite(site.id, note.members);
     }
     // Otherwise the site's next start would go on with a move that the change has begun.
-    if (note.isMoving) this.#moves.note(site.id, true);
+    if (note.move) this.#moves.note(site.id, note.move);
     else this.#moves.forget(site.id);
     await flush(site);
     this.#unfinished.forget(site.id);

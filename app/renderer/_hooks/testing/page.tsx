@@ -44,9 +44,11 @@ function Page() {
 function Versions() {
   const [site, setSite] = useState<string>();
   const [answers] = useState(() => new Map<string, (version: string) => void>());
-  const { value } = useAnswer(site, () => new Promise<string>((resolve) => answers.set(site!, resolve)));
+  const { value, askAgain } = useAnswer(site, () => new Promise<string>((resolve) => answers.set(site!, resolve)));
+  const [askFromBeginning] = useState(() => askAgain);
   return (
     <>
+      <button onClick={askFromBeginning}>Ask again</button>
       {["shop", "blog"].map((name) => (
         <div key={name}>
           <button onClick={() => setSite(name)}>Show {name}</button>

@@ -95,7 +95,7 @@ export class SiteFixture {
     const path = join(this.folder, "sites", id);
     siteData.addSite(id, { id, name: id, domain: `${id}.local`, path, services: {}, ...record });
     const site = siteData.getSite(id)!;
-    mkdirSync(site.longPath, { recursive: true });
+    mkdirSync(site.paths.webRoot, { recursive: true });
     return site;
   }
 
