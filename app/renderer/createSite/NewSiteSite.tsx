@@ -1,8 +1,8 @@
 import { isValidElement, useRef, useState, type ReactNode } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { type OrvelSettings, readSettings } from "../../shared/constants/settings.ts";
-import { formatSiteNicename } from "../../shared/helpers/formatSiteNicename.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
+import { proposeSiteNicename } from "../../shared/helpers/proposeSiteNicename.ts";
 import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
@@ -11,6 +11,7 @@ import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { UserData } from "../_helpers/mainProcess.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { CreateStep } from "./CreateStep.tsx";
@@ -62,7 +63,7 @@ export function NewSiteSite(props: NewSiteSiteProps) {
   const changeName = (name: string) => {
     // Read now and not with the page, because the user may have changed them since.
     const { sitesPath, tld } = (defaults.current ??= readSettings(UserData, "new-site-defaults"));
-    const niceName = formatSiteNicename(name);
+    const niceName = proposeSiteNicename(name, tld, SiteData.getSites());
     change({
       siteName: name,
       siteDomain: niceName + tld,
