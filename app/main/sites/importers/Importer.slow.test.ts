@@ -46,8 +46,10 @@ beforeEach(() => {
       return steps.dump();
     },
     siteDatabase: {
+      waitForDB: async () => true,
       getTablePrefix: async () => "wp_",
-      runQuery: async () => "http://old.example",
+      // Only networks have other tables.
+      runQuery: async (_site: unknown, query: string) => (query.includes("option_value") ? "http://old.example" : ""),
       dump: async () => {},
     },
     changeSiteDomain: { change: async () => {}, changeSiteDomainToHost: () => steps.domain() },
@@ -116,6 +118,41 @@ test.each(["archive", "servers", "dump", "domain"])("a cancelled import leaves n
   const cancel = async () => fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
   if (step === "archive") showMessage = (message) => void (message?.progressText && cancel());
   else steps[step as keyof typeof steps] = cancel;
+  expect((await importer.run()).customOptions).toEqual({ cancelled: true });
+  expect(listRemains()).toEqual([[], [], null]);
+});
+
+test("a site that can't move to its domain stays, with the constants of its old configuration", async () => {
+  class Importer extends ImporterGeneric {
+    override async installWP(): Promise<void> {
+      const path = join(this.site.paths.webRoot, "wp-config.php");
+      if (!existsSync(path)) fixture.write({ [path]: "<?php\n" });
+    }
+    override async upgradeWordPressDB(): Promise<void> {}
+  }
+  const banners: unknown[] = [];
+  fixture.messages.on("showSiteBanner", (_event, { id }: { id: string }) => banners.push(id));
+  steps.domain = () => Promise.reject(new Error("Out of flour"));
+  const files = { "wp-config.php": "<?php define('BREAD', 'rye'); broken(", "wp-content/a.txt": "New", "a.sql": "" };
+  await new Importer(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack(files),
+    importData: { fileDir: "./", sql: ["a.sql"] },
+  }).run();
+  expect(banners).toEqual(["unable-to-change-domain"]);
+  expect(readFileSync(join(folder, "app/public/wp-content/a.txt"), "utf8")).toBe("New");
+  expect(readFileSync(join(folder, "app/public/wp-config.php"), "utf8")).toContain("define('BREAD', 'rye');");
+});
+
+test("nobody waits for a change of domain in an import that is cancelled", async () => {
+  const importer = await createImporter();
+  const { promise: stopped, resolve: stop } = Promise.withResolvers<void>();
+  services.siteProcessManager.stop = async () => stop();
+  steps.domain = async () => {
+    fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
+    await stopped;
+    throw new Error("The database has gone.");
+  };
   expect((await importer.run()).customOptions).toEqual({ cancelled: true });
   expect(listRemains()).toEqual([[], [], null]);
 });

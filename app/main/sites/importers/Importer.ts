@@ -351,13 +351,18 @@ export abstract class Importer {
   /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
   async #leaveOldFolder(): Promise<void> {
     const { changeSiteDomain, siteDatabase } = this.services;
-    const { host, paths } = this.site;
+    const { host } = this.site;
     const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
     const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
     const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
     const folder = address?.pathname.replace(/\/+$/, "");
-    if (!folder || existsSync(join(paths.webRoot, decodeURI(folder)))) return;
+    if (!folder || this.hasFolder(folder)) return;
     await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+  }
+
+  /** Takes the path of an address. */
+  protected hasFolder(path: string): boolean {
+    return existsSync(join(this.site.paths.webRoot, decodeURI(path)));
   }
 
   async getOldDomain(): Promise<string | null> {
@@ -366,6 +371,10 @@ export abstract class Importer {
   }
 
   async installSite(): Promise<void> {
+    await this.#installSite(() => this.#moveToDomain());
+  }
+
+  async #installSite(moveToDomain: () => Promise<void>): Promise<void> {
     try {
       await this.runSteps({
         WordPress: () => this.installWP(),
@@ -373,15 +382,34 @@ export abstract class Importer {
         prefix: () => this.getTablePrefix(),
         configuration: () => this.updateWPConfig(),
         address: () => this.getOldDomain(),
-        domain: () => {
-          const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
-          return finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
-        },
+        domain: moveToDomain,
       });
     } catch (error) {
       if (this.cancelled) throw error;
       this.logger.error("Couldn't install Site", { error });
       throw new ImportInstallSiteError("Couldn't install Site", { originalError: error });
+    }
+  }
+
+  async #moveToDomain(): Promise<void> {
+    const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
+    await finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
+  }
+
+  /** Even at its old domain, the site works. Its next start tries once more to move it. */
+  protected async tryToMoveToDomain(): Promise<void> {
+    try {
+      await this.#moveToDomain();
+    } catch (error) {
+      this.checkCancelled();
+      this.logger.warn("Unable to update site domain", { error });
+      this.services.sendIPCEvent("showSiteBanner", {
+        siteID: this.site.id,
+        id: "unable-to-change-domain",
+        title: "Heads-up!",
+        message: "We ran into an issue when changing the Orvel site domain. See logs for more details.",
+        variant: "neutral",
+      });
     }
   }
 
@@ -418,7 +446,7 @@ export abstract class Importer {
     await this.runSteps({
       removal: () => this.removeCoreWpFiles(),
       junk: () => this.removeJunk(),
-      installation: () => this.installSite(),
+      installation: () => this.#installSite(() => this.tryToMoveToDomain()),
       upgrade: () => this.upgradeWordPressDB(),
     });
   }

@@ -8,10 +8,17 @@ import { quoteName } from "../siteDatabase/quoteSql.ts";
 import type { SiteChange } from "../undo/SiteChanges.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { editWpConfig } from "../wordpress/editWpConfig.ts";
+import { addDefinitions } from "../wordpress/wpConfigEdits.ts";
 import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
 import { findUnpacked } from "./archives/findUnpacked.ts";
 import { removeForeignLinks } from "./archives/removeForeignLinks.ts";
-import { leaveOutAddresses, readMultiSite, setTablePrefix, useOwnDatabase } from "./importedWpConfig.ts";
+import {
+  leaveOutOldPlaces,
+  readDefinitions,
+  readMultiSite,
+  setTablePrefix,
+  useOwnDatabase,
+} from "./importedWpConfig.ts";
 import { Importer } from "./Importer.ts";
 import { ImportInstallSiteError } from "./importErrors.ts";
 
@@ -19,6 +26,8 @@ import { ImportInstallSiteError } from "./importErrors.ts";
 export class ImporterGeneric extends Importer {
   /** Whether the archive had none, or none that works. */
   #hasNewConfiguration = false;
+  /** Of the configuration that came with the archive, if a new one has taken its place. */
+  #oldDefinitions = new Map<string, string>();
 
   async run(): Promise<Site> {
     return await this.createSite(async () => {
@@ -108,9 +117,10 @@ export class ImporterGeneric extends Importer {
       this.logger.warn("wp-config.php does not exist. Can't update DB info.");
       throw new Error("wp-config-does-not-exist");
     }
-    await editWpConfig(path, (code) =>
-      leaveOutAddresses(setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_")),
-    );
+    await editWpConfig(path, (code) => {
+      const own = setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_");
+      return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => this.hasFolder(folder));
+    });
     await setWpConfigEnvironmentType(this.site);
     this.logger.info("Updated wp-config.php.");
     if (this.#hasNewConfiguration) await this.#restoreNetwork();
@@ -144,6 +154,8 @@ export class ImporterGeneric extends Importer {
   }
 
   override async removeCoreWpFiles(): Promise<void> {
+    const code = await readFile(join(this.site.paths.webRoot, "wp-config.php"), "utf8").catch(() => "");
+    this.#oldDefinitions = readDefinitions(code);
     await super.removeCoreWpFiles();
     this.#hasNewConfiguration = true;
   }

@@ -30,6 +30,13 @@ export function addEnvironmentType(code: string): string {
   return insertAtStart(code, "Environment", [writeDefinition("WP_ENVIRONMENT_TYPE", "local")]);
 }
 
+/** Adds the constants that the configuration does not have itself, by their names. */
+export function addDefinitions(code: string, definitions: ReadonlyMap<string, string>): string {
+  const missing = [...definitions].filter(([name]) => !new RegExp(`(['"])${name}\\1`).test(code));
+  const lines = missing.map(([, definition]) => definition);
+  return lines.length > 0 ? insertAtStart(code, "From the earlier configuration", lines) : code;
+}
+
 export function addMultiSiteDefinitions(code: string, info: MultiSiteInfo): string {
   const { subdomains, path, domain, siteID, blogID } = info;
   const base = path || "/";
