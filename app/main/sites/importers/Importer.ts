@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
@@ -66,6 +66,9 @@ export abstract class Importer {
   /** What goes away again when the import fails. */
   #newPlaces: string[] = [];
   readonly #oldContent: OldContent;
+  /** Of the WordPress that came with the archive, if it had to go. */
+  #oldRelease: string | undefined;
+  #hasNewWordPress = false;
 
   constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
     // Callers outside this application's own code may leave it out.
@@ -291,7 +294,7 @@ export abstract class Importer {
   /** Completes the WordPress that came with the archive, or adds one to its content. */
   async installWP(): Promise<void> {
     const { httpGateway, siteProgress } = this.services;
-    const { multiSiteInfo, wpVersion } = this.importData;
+    const { multiSiteInfo } = this.importData;
     siteProgress.show(this.site.id, "Configuring WordPress");
     const installer = new WordPressInstaller(this.site, httpGateway);
     this.wpInstaller = installer;
@@ -304,9 +307,9 @@ export abstract class Importer {
       return;
     }
     try {
-      // Without a network, or for a release that nobody offers, another one does.
-      await installer.getVersion(wpVersion || "latest").catch(() => installer.getVersion("latest"));
+      await this.#getRelease(installer);
       await installer.copy();
+      this.#hasNewWordPress = true;
       await installer.generateConfig();
       await installer.addDBInfoToConfig();
       await installer.addMultiSiteToConfig(multiSiteInfo);
@@ -315,6 +318,20 @@ export abstract class Importer {
       this.logger.error("Error importing:", { error });
       throw error;
     }
+  }
+
+  /** Without a network, or for a release that nobody offers, another one does. */
+  async #getRelease(installer: WordPressInstaller): Promise<void> {
+    const wanted = this.importData.wpVersion || this.#oldRelease || "latest";
+    const found = await installer.getVersion(wanted).catch(() => installer.getVersion("latest"));
+    if (wanted === "latest" || found === wanted) return;
+    this.services.sendIPCEvent("showSiteBanner", {
+      siteID: this.site.id,
+      id: "another-wordpress-release",
+      title: "Heads-up!",
+      message: `This site had WordPress ${wanted}, which can't be downloaded right now. It runs on WordPress ${found} instead.`,
+      variant: "warning",
+    });
   }
 
   async upgradeWordPressDB(): Promise<void> {
@@ -383,6 +400,8 @@ export abstract class Importer {
         configuration: () => this.updateWPConfig(),
         address: () => this.getOldDomain(),
         domain: moveToDomain,
+        // Until its tables are those of this release, the dashboard asks for an update instead of opening.
+        upgrade: () => (this.#hasNewWordPress ? this.upgradeWordPressDB() : undefined),
       });
     } catch (error) {
       if (this.cancelled) throw error;
@@ -447,13 +466,14 @@ export abstract class Importer {
       removal: () => this.removeCoreWpFiles(),
       junk: () => this.removeJunk(),
       installation: () => this.#installSite(() => this.tryToMoveToDomain()),
-      upgrade: () => this.upgradeWordPressDB(),
     });
   }
 
   async removeCoreWpFiles(): Promise<void> {
     const { webRoot } = this.site.paths;
     this.logger.info("Removing core files in the imported Wordpress files");
+    const code = await readFile(join(webRoot, "wp-includes", "version.php"), "utf8").catch(() => "");
+    this.#oldRelease = /^\$wp_version\s*=\s*'([\w.-]+)'/m.exec(code)?.[1];
     try {
       for (const name of await readdir(webRoot)) {
         if (name === "wp-content" || !WordPressUtils.isWordPressCoreFile(name)) continue;
