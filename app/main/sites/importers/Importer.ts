@@ -24,6 +24,7 @@ import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 import { OldContent } from "./OldContent.ts";
+import { leaveNetworkFolder, renameSubSites } from "./networkAddresses.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
@@ -362,19 +363,22 @@ export abstract class Importer {
     await HooksMain.doActions("importSiteChangeDomain", this.site);
     await this.#leaveOldFolder();
     await changeSiteDomain.changeSiteDomainToHost(this.site);
-    if (this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
+    // What comes from a hosting platform goes back there one day, with the names that it has.
+    const isRenamed = this.site.multiSite && !this.existingSite && (await renameSubSites(this.services, this.site));
+    if (isRenamed || this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
   }
 
   /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
   async #leaveOldFolder(): Promise<void> {
     const { changeSiteDomain, siteDatabase } = this.services;
-    const { host } = this.site;
+    const { host, multiSite } = this.site;
     const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
     const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
     const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
     const folder = address?.pathname.replace(/\/+$/, "");
     if (!folder || this.hasFolder(folder)) return;
-    await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+    if (multiSite) await leaveNetworkFolder(this.services, this.site, address!);
+    else await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
   }
 
   /** Takes the path of an address. */

@@ -60,6 +60,11 @@ export function changeDomain(code: string, domain: string, protocol?: Protocol):
   return replaceText(moved, "DOMAIN_CURRENT_SITE", () => domain);
 }
 
+/** For a network that was in a folder of its domain. */
+export function moveNetworkToRoot(code: string): string {
+  return replaceText(code, "PATH_CURRENT_SITE", () => "/").replace(/(\$base\s*=\s*)(['"])[^'"]*\2/g, "$1'/'");
+}
+
 /** A value that is worked out, such as from the request, stays: it follows the domain by itself. */
 function replaceText(code: string, name: string, replace: (text: string) => string): string {
   const definition = new RegExp(`define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*('[^'\\\\]*'|"[^"\\\\$]*")\\s*\\)\\s*;`, "g");
