@@ -361,24 +361,32 @@ export abstract class Importer {
   async changeDomain(): Promise<void> {
     const { changeSiteDomain, multiSite } = this.services;
     await HooksMain.doActions("importSiteChangeDomain", this.site);
-    await this.#leaveOldFolder();
+    const address = await this.#readAddress();
+    if (address) await this.#leaveOldFolder(address);
     await changeSiteDomain.changeSiteDomainToHost(this.site);
+    let hasNewNames = this.site.multiSite === MultiSite.Subdomain;
     // What comes from a hosting platform goes back there one day, with the names that it has.
-    const isRenamed = this.site.multiSite && !this.existingSite && (await renameSubSites(this.services, this.site));
-    if (isRenamed || this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
+    if (address && this.site.multiSite && !this.existingSite) {
+      hasNewNames = (await renameSubSites(this.services, this.site, address.host)) || hasNewNames;
+    }
+    if (hasNewNames) await multiSite.syncSubdomains(this.site);
   }
 
-  /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
-  async #leaveOldFolder(): Promise<void> {
-    const { changeSiteDomain, siteDatabase } = this.services;
-    const { host, multiSite } = this.site;
+  /** Where WordPress was on its old server. */
+  async #readAddress(): Promise<URL | null> {
+    const { siteDatabase } = this.services;
     const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
     const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
-    const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
-    const folder = address?.pathname.replace(/\/+$/, "");
+    return URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
+  }
+
+  /** There, it may have been in a folder of the site that the new one doesn't have. */
+  async #leaveOldFolder(address: URL): Promise<void> {
+    const folder = address.pathname.replace(/\/+$/, "");
     if (!folder || this.hasFolder(folder)) return;
-    if (multiSite) await leaveNetworkFolder(this.services, this.site, address!);
-    else await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+    const { host, multiSite } = this.site;
+    if (multiSite) await leaveNetworkFolder(this.services, this.site, address);
+    else await this.services.changeSiteDomain.change(this.site, { old: address.host + folder, new: host }, true, false);
   }
 
   /** Takes the path of an address. */

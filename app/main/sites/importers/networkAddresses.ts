@@ -35,29 +35,44 @@ export async function leaveNetworkFolder({ siteDatabase, wpCli }: Services, site
 
 /**
  * The sites of a network may have domains of their own, which lead to the live ones. Here they get names below the site's
- * domain, such as "rolls-example.shop.local" for "rolls.example". False if there are none.
+ * domain, such as "rolls-example.shop.local" for "rolls.example". `oldDomain` is that of the main site, which has moved
+ * already. False if all others have moved with it.
  */
-export async function renameSubSites({ siteDatabase, wpCli }: Services, site: Site): Promise<boolean> {
+export async function renameSubSites(services: Services, site: Site, oldDomain: string): Promise<boolean> {
+  const { siteDatabase } = services;
   const table = quoteName(`${await siteDatabase.getTablePrefix(site)}blogs`);
   const rows = await siteDatabase.runQuery(site, `SELECT DISTINCT domain FROM ${table}`);
-  const isBelow = (domain: string) => `.${domain}`.endsWith(`.${toComparableDomain(site.host)}`);
-  const domains = rows.split(/\r?\n/).filter((domain) => domain.includes(".") && !isBelow(domain));
-  if (domains.length === 0) return false;
+  const isBelow = (domain: string, other: string) => `.${domain}`.endsWith(`.${toComparableDomain(other)}`);
+  const domains = rows.split(/\r?\n/).filter((domain) => domain.includes(".") && !isBelow(domain, site.host));
+  // Those of "www.bakery.example" are not below it, but below "bakery.example".
+  const subdomains = domains.filter((domain) => isBelow(domain, oldDomain));
+  const foreignDomains = domains.filter((domain) => !subdomains.includes(domain));
 
-  // One search for all of them, since each goes through all tables.
-  const names = domains.map((domain) => toComparableDomain(domain));
-  const label = "([a-zA-Z0-9-]+)";
-  const furtherLabels = Math.max(...names.map((name) => name.split(".").length)) - 2;
-  const pattern = `${start}(?=${names.map(createPattern).join("|")})${label}\\.${label}${`(?:\\.${label})?`.repeat(furtherLabels)}`;
-  const numbers = Array.from({ length: furtherLabels }, (_, index) => `$${index + 4}`);
-  const replacement = `$1$2-$3${numbers.join("")}.${site.host}`;
-  await wpCli.run(site, [...searchAll, pattern, replacement]);
-  const updates = domains.map((domain) => {
-    const address = new URL(`http://${domain}`.replace(new RegExp(pattern), replacement));
-    return `UPDATE ${table} SET domain = ${quoteText(address.host)} WHERE domain = ${quoteText(domain)}`;
-  });
-  await siteDatabase.runQuery(site, updates.join(";\n"));
-  return true;
+  const rename = async (oldNames: string[], pattern: string, replacement: string) => {
+    // One search for all of them, since each goes through all tables.
+    await services.wpCli.run(site, [...searchAll, pattern, replacement]);
+    const updates = oldNames.map((domain) => {
+      const { host } = new URL(`http://${domain}`.replace(new RegExp(pattern), replacement));
+      return `UPDATE ${table} SET domain = ${quoteText(host)} WHERE domain = ${quoteText(domain)}`;
+    });
+    await siteDatabase.runQuery(site, updates.join(";\n"));
+  };
+  if (subdomains.length > 0) {
+    const pattern = `${start}([a-zA-Z0-9.-]+)${createPattern(`.${toComparableDomain(oldDomain)}`)}`;
+    await rename(subdomains, pattern, `$1$2.${site.host}`);
+  }
+  if (foreignDomains.length > 0) {
+    const names = foreignDomains.map((domain) => toComparableDomain(domain));
+    const label = "([a-zA-Z0-9-]+)";
+    const furtherLabels = Math.max(...names.map((name) => name.split(".").length)) - 2;
+    const numbers = Array.from({ length: furtherLabels }, (_, index) => `$${index + 4}`);
+    await rename(
+      foreignDomains,
+      `${start}(?=${names.map(createPattern).join("|")})${label}\\.${label}${`(?:\\.${label})?`.repeat(furtherLabels)}`,
+      `$1$2-$3${numbers.join("")}.${site.host}`,
+    );
+  }
+  return domains.length > 0;
 }
 
 const searchAll = ["search-replace", "--all-tables-with-prefix", "--regex"];
