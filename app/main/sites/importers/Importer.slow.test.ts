@@ -1,6 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Site } from "../../../shared/models/Site.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
@@ -66,8 +68,14 @@ async function pack(files: Record<string, string>): Promise<string> {
   const path = join(fixture.folder, "export.zip");
   rmSync(path, { force: true });
   await using archive = new ZipWriter(path);
-  for (const [name, text] of Object.entries(files))
-    archive.addText({ name, mode: 0o100644, modified: new Date() }, text);
+  for (const [name, text] of Object.entries(files)) {
+    const info = { name, mode: 0o100644, modified: new Date() };
+    if (name.endsWith(".gz")) {
+      const packed = join(fixture.folder, "packed.gz");
+      writeFileSync(packed, gzipSync(text));
+      await archive.addFile(info, packed, statSync(packed).size);
+    } else archive.addText(info, text);
+  }
   await archive.finish();
   return path;
 }
@@ -252,6 +260,34 @@ test.each([
   await expect(importer.run()).rejects.toThrow("outside its own folder");
   expect(readFileSync(keys, "utf8")).toBe("Secret");
   expect(listRemains()).toEqual([[], [], null]);
+});
+
+const configuration = "<?php define('DB_NAME', 'shop_wp');";
+const uninstall = { "www/wp-content/plugins/oven/uninstall.sql": "DROP TABLE" };
+const older = { "www/wp-content/uploads/backups/shop.sql": "Old", "www/wp-content/uploads/shop.sql": "Older" };
+
+test.each<[string, Record<string, string>, string[]]>([
+  ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "mysql/blog.sql": "Blog", ...older }, ["Shop"]],
+  ["outside the content", { "www/a.sql": "Shop", "b/a.sql": "More", ...older, ...uninstall }, ["More", "Shop"]],
+  ["that a plugin has made", { ...older, ...uninstall }, ["Old", "Older"]],
+  ["of a plugin, when there is no other", uninstall, ["DROP TABLE"]],
+  ["that is compressed", { "mysql/shop_wp.sql.gz": "Shop", "www/b.sql": "Blog" }, ["Shop"]],
+])("of the dumps in an archive, only the one counts %s", async (_case, dumps, expected) => {
+  const { sql, webRoot } = new Site({ path: folder }).paths;
+  const importer = new ImporterGeneric(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack({ "www/wp-config.php": configuration, "www/wp-content/index.php": "", ...dumps }),
+    importData: { sql: Object.keys(dumps), fileDir: "www/" },
+  });
+  steps.servers = async () => {
+    const contents = readdirSync(sql).map((name) => readFileSync(join(sql, name), "utf8"));
+    expect(contents.toSorted()).toEqual(expected);
+    // There anybody could fetch them.
+    expect(readdirSync(webRoot)).toEqual(["wp-config.php", "wp-content"]);
+    importer.cancel();
+  };
+  await importer.run();
+  expect.assertions(2);
 });
 
 test("a backup takes no dumps from beside its own folder", async () => {

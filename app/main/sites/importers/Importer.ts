@@ -60,6 +60,8 @@ export abstract class Importer {
   /** The folder into which the archive is unpacked. It lies in the site's folder, so that nothing has to be copied. */
   originPath: string | null = null;
   oldDomain: string | null = null;
+  /** Of its old domain, if WordPress was in one. */
+  oldFolder = "";
   tablePrefix: string | null = null;
   existingSite = false;
   wpInstaller: WordPressInstaller | undefined;
@@ -384,6 +386,7 @@ export abstract class Importer {
   async #leaveOldFolder(address: URL): Promise<void> {
     const folder = address.pathname.replace(/\/+$/, "");
     if (!folder || this.hasFolder(folder)) return;
+    this.oldFolder = folder;
     const { host, multiSite } = this.site;
     if (multiSite) await leaveNetworkFolder(this.services, this.site, address);
     else await this.services.changeSiteDomain.change(this.site, { old: address.host + folder, new: host }, true, false);

@@ -1,6 +1,8 @@
-import { existsSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readFile, rename, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { createReadStream, createWriteStream, existsSync } from "node:fs";
+import { chmod, constants, copyFile, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { createGunzip } from "node:zlib";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds } from "../registry/siteFolders.ts";
@@ -10,6 +12,7 @@ import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts
 import { editWpConfig } from "../wordpress/editWpConfig.ts";
 import { addDefinitions } from "../wordpress/wpConfigEdits.ts";
 import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
+import { adaptHtaccess } from "./adaptHtaccess.ts";
 import { findUnpacked } from "./archives/findUnpacked.ts";
 import { removeForeignLinks } from "./archives/removeForeignLinks.ts";
 import {
@@ -82,15 +85,21 @@ export class ImporterGeneric extends Importer {
     const { sql: sqlFolder, webRoot } = this.site.paths;
     const find = (name: string) => findUnpacked(this.originPath!, name);
     const source = fileDir === undefined ? undefined : await find(fileDir);
-    const dumps = await chooseDumps(await Promise.all(sql.map(find)), source);
+    const allDumps = await Promise.all(sql.map(find));
+    const dumps = await chooseDumps(allDumps, source);
     await this.clearPlaces([webRoot, sqlFolder]);
     await mkdir(sqlFolder, { recursive: true });
     for (const dump of dumps) {
-      const place = findFreePlace(sqlFolder, basename(dump));
+      const place = findFreePlace(sqlFolder, getDumpName(dump));
       // Plugins have such files too, and keep them.
-      if (source && holds(join(source, "wp-content"), dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
+      const isKept = source && holds(join(source, "wp-content"), dump);
+      if (dump.endsWith(".gz")) await pipeline(createReadStream(dump), createGunzip(), createWriteStream(place));
+      else if (isKept) await copyFile(dump, place, constants.COPYFILE_FICLONE);
       else await rename(dump, place);
+      if (!isKept) await rm(dump, { force: true });
     }
+    // Beside WordPress anybody could fetch them.
+    for (const dump of allDumps) if (dirname(dump) === source) await rm(dump, { force: true });
     if (source) await this.placeWordPress(source);
   }
 
@@ -162,9 +171,11 @@ export class ImporterGeneric extends Importer {
 
   override async changeDomain(): Promise<void> {
     await super.changeDomain();
-    const path = join(this.site.paths.webRoot, ".htaccess");
+    const { host, paths } = this.site;
+    const path = join(paths.webRoot, ".htaccess");
     const rules = await readFile(path, "latin1").catch(() => "");
-    const adapted = adaptRules(rules, this.oldDomain ?? this.site.host, this.site.host);
+    const { oldDomain, oldFolder } = this;
+    const adapted = adaptHtaccess(rules, { oldDomain: oldDomain ?? host, oldFolder, newDomain: host });
     if (adapted !== rules) await writeFile(path, adapted, "latin1");
   }
 
@@ -190,27 +201,15 @@ async function chooseDumps(dumps: string[], source: string | undefined): Promise
   const findOutside = (...folders: string[]) =>
     dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
   const choices = [
-    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
+    dumps.filter((dump) => getDumpName(dump) === `${DB_NAME}.sql`),
     findOutside("wp-content"),
     findOutside("wp-content/plugins", "wp-content/themes"),
   ];
   return choices.find((choice) => choice.length > 0) ?? dumps;
 }
 
-/**
- * Many rules send visitors to HTTPS or to one domain. The router speaks HTTP with the site's own server, so there only the
- * environment tells how they came.
- */
-function adaptRules(rules: string, oldDomain: string, newDomain: string): string {
-  const escape = (domain: string) => domain.replaceAll(".", "\\.");
-  return rules
-    .replace(/%\{HTTPS\}(\s+)(\S+)/g, (_, space: string, wanted: string) => {
-      const isWanted = /on/i.test(wanted) !== wanted.startsWith("!");
-      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
-    })
-    .replaceAll(oldDomain, newDomain)
-    .replaceAll(escape(oldDomain), escape(newDomain));
-}
+/** Of the dump itself, which may be compressed. */
+const getDumpName = (path: string): string => basename(path, ".gz");
 
 /** Dumps of different folders may have the same name. */
 function findFreePlace(folder: string, name: string): string {
