@@ -1,6 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
@@ -68,14 +67,8 @@ async function pack(files: Record<string, string>): Promise<string> {
   const path = join(fixture.folder, "export.zip");
   rmSync(path, { force: true });
   await using archive = new ZipWriter(path);
-  for (const [name, text] of Object.entries(files)) {
-    const info = { name, mode: 0o100644, modified: new Date() };
-    if (name.endsWith(".gz")) {
-      const packed = join(fixture.folder, "packed.gz");
-      writeFileSync(packed, gzipSync(text));
-      await archive.addFile(info, packed, statSync(packed).size);
-    } else archive.addText(info, text);
-  }
+  for (const [name, text] of Object.entries(files))
+    archive.addText({ name, mode: 0o100644, modified: new Date() }, text);
   await archive.finish();
   return path;
 }
@@ -267,11 +260,10 @@ const uninstall = { "www/wp-content/plugins/oven/uninstall.sql": "DROP TABLE" };
 const older = { "www/wp-content/uploads/backups/shop.sql": "Old", "www/wp-content/uploads/shop.sql": "Older" };
 
 test.each<[string, Record<string, string>, string[]]>([
-  ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "mysql/blog.sql": "Blog", ...older }, ["Shop"]],
+  ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "www/blog.sql": "Blog", ...older }, ["Shop"]],
   ["outside the content", { "www/a.sql": "Shop", "b/a.sql": "More", ...older, ...uninstall }, ["More", "Shop"]],
   ["that a plugin has made", { ...older, ...uninstall }, ["Old", "Older"]],
   ["of a plugin, when there is no other", uninstall, ["DROP TABLE"]],
-  ["that is compressed", { "mysql/shop_wp.sql.gz": "Shop", "www/b.sql": "Blog" }, ["Shop"]],
 ])("of the dumps in an archive, only the one counts %s", async (_case, dumps, expected) => {
   const { sql, webRoot } = new Site({ path: folder }).paths;
   const importer = new ImporterGeneric(services, {

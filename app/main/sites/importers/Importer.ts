@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
@@ -21,6 +21,7 @@ import { quoteName } from "../siteDatabase/quoteSql.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
 import { makeSite } from "../newSites/makeSite.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
+import { adaptHtaccess } from "./adaptHtaccess.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 import { OldContent } from "./OldContent.ts";
@@ -60,8 +61,6 @@ export abstract class Importer {
   /** The folder into which the archive is unpacked. It lies in the site's folder, so that nothing has to be copied. */
   originPath: string | null = null;
   oldDomain: string | null = null;
-  /** Of its old domain, if WordPress was in one. */
-  oldFolder = "";
   tablePrefix: string | null = null;
   existingSite = false;
   wpInstaller: WordPressInstaller | undefined;
@@ -364,11 +363,16 @@ export abstract class Importer {
     const { changeSiteDomain, multiSite } = this.services;
     await HooksMain.doActions("importSiteChangeDomain", this.site);
     const address = await this.#readAddress();
-    if (address) await this.#leaveOldFolder(address);
+    // What comes from a hosting platform goes back there one day, with the names that it has.
+    const mayRename = address && !this.existingSite;
+    if (address) {
+      const oldFolder = this.#findOldFolder(address);
+      if (mayRename) await this.#adaptHtaccess(address.host, oldFolder);
+      if (oldFolder) await this.#leaveFolder(address, oldFolder);
+    }
     await changeSiteDomain.changeSiteDomainToHost(this.site);
     let hasNewNames = this.site.multiSite === MultiSite.Subdomain;
-    // What comes from a hosting platform goes back there one day, with the names that it has.
-    if (address && this.site.multiSite && !this.existingSite) {
+    if (mayRename && this.site.multiSite) {
       hasNewNames = (await renameSubSites(this.services, this.site, address.host)) || hasNewNames;
     }
     if (hasNewNames) await multiSite.syncSubdomains(this.site);
@@ -383,13 +387,22 @@ export abstract class Importer {
   }
 
   /** There, it may have been in a folder of the site that the new one doesn't have. */
-  async #leaveOldFolder(address: URL): Promise<void> {
-    const folder = address.pathname.replace(/\/+$/, "");
-    if (!folder || this.hasFolder(folder)) return;
-    this.oldFolder = folder;
+  #findOldFolder({ pathname }: URL): string {
+    const folder = pathname.replace(/\/+$/, "");
+    return this.hasFolder(folder) ? "" : folder;
+  }
+
+  async #leaveFolder(address: URL, folder: string): Promise<void> {
     const { host, multiSite } = this.site;
     if (multiSite) await leaveNetworkFolder(this.services, this.site, address);
     else await this.services.changeSiteDomain.change(this.site, { old: address.host + folder, new: host }, true, false);
+  }
+
+  async #adaptHtaccess(oldDomain: string, oldFolder: string): Promise<void> {
+    const path = join(this.site.paths.webRoot, ".htaccess");
+    const rules = await readFile(path, "latin1").catch(() => "");
+    const adapted = adaptHtaccess(rules, { oldDomain, oldFolder, newDomain: this.site.host });
+    if (adapted !== rules) await writeFile(path, adapted, "latin1");
   }
 
   /** Takes the path of an address. */

@@ -1,8 +1,6 @@
-import { createReadStream, createWriteStream, existsSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { chmod, constants, copyFile, mkdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { pipeline } from "node:stream/promises";
-import { createGunzip } from "node:zlib";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds } from "../registry/siteFolders.ts";
@@ -12,7 +10,6 @@ import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts
 import { editWpConfig } from "../wordpress/editWpConfig.ts";
 import { addDefinitions } from "../wordpress/wpConfigEdits.ts";
 import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
-import { adaptHtaccess } from "./adaptHtaccess.ts";
 import { findUnpacked } from "./archives/findUnpacked.ts";
 import { removeForeignLinks } from "./archives/removeForeignLinks.ts";
 import {
@@ -90,13 +87,10 @@ export class ImporterGeneric extends Importer {
     await this.clearPlaces([webRoot, sqlFolder]);
     await mkdir(sqlFolder, { recursive: true });
     for (const dump of dumps) {
-      const place = findFreePlace(sqlFolder, getDumpName(dump));
+      const place = findFreePlace(sqlFolder, basename(dump));
       // Plugins have such files too, and keep them.
-      const isKept = source && holds(join(source, "wp-content"), dump);
-      if (dump.endsWith(".gz")) await pipeline(createReadStream(dump), createGunzip(), createWriteStream(place));
-      else if (isKept) await copyFile(dump, place, constants.COPYFILE_FICLONE);
+      if (source && holds(join(source, "wp-content"), dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
       else await rename(dump, place);
-      if (!isKept) await rm(dump, { force: true });
     }
     // Beside WordPress anybody could fetch them.
     for (const dump of allDumps) if (dirname(dump) === source) await rm(dump, { force: true });
@@ -169,16 +163,6 @@ export class ImporterGeneric extends Importer {
     this.#hasNewConfiguration = true;
   }
 
-  override async changeDomain(): Promise<void> {
-    await super.changeDomain();
-    const { host, paths } = this.site;
-    const path = join(paths.webRoot, ".htaccess");
-    const rules = await readFile(path, "latin1").catch(() => "");
-    const { oldDomain, oldFolder } = this;
-    const adapted = adaptHtaccess(rules, { oldDomain: oldDomain ?? host, oldFolder, newDomain: host });
-    if (adapted !== rules) await writeFile(path, adapted, "latin1");
-  }
-
   override async getOldDomain(): Promise<string> {
     const table = quoteName(`${this.tablePrefix}options`);
     const address = await this.services.siteDatabase.runQuery(
@@ -201,15 +185,12 @@ async function chooseDumps(dumps: string[], source: string | undefined): Promise
   const findOutside = (...folders: string[]) =>
     dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
   const choices = [
-    dumps.filter((dump) => getDumpName(dump) === `${DB_NAME}.sql`),
+    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
     findOutside("wp-content"),
     findOutside("wp-content/plugins", "wp-content/themes"),
   ];
   return choices.find((choice) => choice.length > 0) ?? dumps;
 }
-
-/** Of the dump itself, which may be compressed. */
-const getDumpName = (path: string): string => basename(path, ".gz");
 
 /** Dumps of different folders may have the same name. */
 function findFreePlace(folder: string, name: string): string {

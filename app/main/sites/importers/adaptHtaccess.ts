@@ -1,11 +1,14 @@
+import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
+import { createPattern } from "../addresses/addressForms.ts";
+
 interface Move {
-  /** The path of the folder in which WordPress was. Empty if there was none. */
-  oldFolder: string;
   oldDomain: string;
+  /** The path of the folder in which WordPress was, if the site has none there any more. */
+  oldFolder: string;
   newDomain: string;
 }
 
-/** How rules find out whether a visitor has come by HTTPS, behind all kinds of servers. */
+/** By these, rules tell whether a visitor has come by HTTPS, behind all kinds of servers. */
 const secureSigns = [
   "HTTPS",
   "SERVER_PORT",
@@ -14,30 +17,49 @@ const secureSigns = [
   "HTTP:X-Forwarded-Port",
   "HTTP:CF-Visitor",
   "HTTP:CloudFront-Forwarded-Proto",
-];
+].join("|");
+
+const isByRouter = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
 
 /**
- * Makes the rules that Apache had for a site right for its new place. Many of them send visitors to HTTPS or to one domain,
- * and would do it for ever, or lead people to the live site.
+ * Makes the rules that Apache had for a site right for its new place. Many of them send visitors to HTTPS or to one domain.
+ * Here they would do it for ever, or lead people to the live site.
  */
-export function adaptHtaccess(rules: string, { oldFolder, oldDomain, newDomain }: Move): string {
-  const escape = (text: string) => text.replace(/[.+*()]/g, "\\$&");
-  const signs = new RegExp(`%\\{(?:${secureSigns.join("|")})\\}(\\s+)(\\S+)`, "g");
-  const adapted = rules
-    // The router speaks HTTP with the site's own server, so there only the environment tells how they came.
-    .replace(signs, (_, space: string, wanted: string) => {
+export function adaptHtaccess(rules: string, { oldDomain, oldFolder, newDomain }: Move): string {
+  // The router speaks HTTP with the site's own server, so there only the environment tells how they came.
+  const withOwnSigns = rules.replace(
+    new RegExp(`%\\{(?:${secureSigns})\\}(\\s+)(\\S+)`, "g"),
+    (_, space: string, wanted: string) => {
       const isWanted = /on|443|https/i.test(wanted) !== wanted.startsWith("!");
       return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
-    })
-    .replaceAll(oldDomain + oldFolder, newDomain)
-    .replaceAll(oldDomain, newDomain)
-    .replaceAll(escape(oldDomain), escape(newDomain))
-    .replace(new RegExp(`(?<=\\s)${escape(oldFolder)}(?=/)`, "g"), "")
-    // Who opens the site's own port has not come through the router, and stays there.
-    .replace(
-      /^(?:[ \t]*RewriteCond .*\n)*[ \t]*RewriteRule\s+\S+\s+"?https?:\/\//gim,
-      (redirection) => `RewriteCond %{HTTP:X-Forwarded-Proto} .\n${redirection}`,
+    },
+  );
+  const moved = replaceDomain(withOwnSigns, oldDomain, newDomain)
+    // These spare the site's main name. With or without "www." in front of it, WordPress itself sends people there.
+    .replace(/%\{HTTP_HOST\}\s+!\S+/g, (condition) =>
+      replaceDomain(condition, toComparableDomain(oldDomain), newDomain).replace(/!\^?www\S*/, "!."),
     );
-  // The new domain most often has no "www." in front of it, and WordPress would send people back.
-  return newDomain.startsWith("www.") ? adapted : adapted.replace(/(%\{HTTP_HOST\}\s+)!\^?www\S*/g, "$1!.");
+  return keepAtPort(oldFolder ? removeFolder(moved, oldFolder, newDomain) : moved);
+}
+
+/** Patterns have a backslash before each dot. */
+function replaceDomain(text: string, oldDomain: string, newDomain: string): string {
+  const pattern = `(?<![\\w-])${createPattern(oldDomain).replaceAll("\\.", "\\\\?\\.")}`;
+  return text.replace(new RegExp(pattern, "gi"), (domain) =>
+    domain.includes("\\") ? newDomain.replaceAll(".", "\\.") : newDomain,
+  );
+}
+
+function removeFolder(text: string, folder: string, domain: string): string {
+  const place = `(?<=[\\s^"]|${createPattern(domain)})${createPattern(folder)}(?:/|(?=\\s|$))`;
+  return text.replace(new RegExp(place, "g"), "/");
+}
+
+/** Who opens the site's own port has not come through the router, and gets no address to which that would have to lead. */
+function keepAtPort(rules: string): string {
+  const redirections =
+    /^((?:[ \t]*RewriteCond .*\r?\n(?:[ \t]*(?:#.*)?\r?\n)*)*)([ \t]*RewriteRule\s+\S+\s+"?https?\\?:)?/gim;
+  return rules.replace(redirections, (match, conditions: string, rule?: string) =>
+    rule && !conditions.includes(isByRouter) ? isByRouter + match : match,
+  );
 }

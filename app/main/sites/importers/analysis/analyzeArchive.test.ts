@@ -35,7 +35,6 @@ test.each([
     ["wp-content/uploads/wp-content", "wp-content/a", "b/dump.sql", "wp-content/c.sql"],
     generic("./", ["b/dump.sql", "wp-content/c.sql"]),
   ],
-  [["wp-content/a", "a.sql", "a.sql.gz", "b.sql.gz"], generic("./", ["a.sql", "b.sql.gz"])],
   [[], { error: { message: "The archive is empty." } }],
   [["wp-content", ".git/wp-content/a", "dump.sql"], { error: { message: "The archive has no wp-content folder." } }],
   [["wp-content/a", "DUMP.SQL", ".dump.sql"], { error: { message: "The archive has no .sql files." } }],

@@ -59,9 +59,7 @@ export const checkBackupBuddy: Check = async ({ archive }) => {
 };
 
 export const checkGenericArchive: Check = async ({ entries }) => {
-  // People pack a dump and keep the file itself.
-  const isCopy = (entry: string) => entry.endsWith(".gz") && entries.includes(entry.slice(0, -3));
-  const sql = entries.filter((entry) => isDump(entry) && !isCopy(entry));
+  const sql = entries.filter(isDump);
   const contentFolders = entries
     .filter((entry) => isInContentFolder(entry) && !isInnerContentFolder(entry))
     .map((entry) => /^(.*?\/)?wp-content(?=\/)/.exec(entry)![0]);
@@ -76,7 +74,7 @@ export const checkGenericArchive: Check = async ({ entries }) => {
 export const checks: Check[] = [checkOrvelExport, checkWpFerrow, checkBackupBuddy, checkGenericArchive];
 
 const isHidden = (entry: string) => /(^|\/)\./.test(entry);
-const isDump = (entry: string) => /\.sql(\.gz)?$/.test(entry) && !isHidden(entry);
+const isDump = (entry: string) => entry.endsWith(".sql") && !isHidden(entry);
 const isInContentFolder = (entry: string) => /(^|\/)wp-content\//.test(entry) && !isHidden(entry);
 const isInnerContentFolder = (entry: string) => /(^|\/)wp-content\/(.*\/)?wp-content$/.test(entry);
 
