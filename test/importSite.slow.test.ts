@@ -4,7 +4,7 @@ import { createServer, type Server } from "node:net";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { importSite, readArchive } from "./support/importSite.ts";
@@ -189,16 +189,60 @@ test("a broken WordPress is replaced, and its content stays", async () => {
   expect(await readFile(join(site.path, "app/public/wp-includes/load.php"), "utf8")).not.toContain("broken");
 });
 
-test("all sites of a network come along", async () => {
-  const network = await addSite(orvel, "network", { multiSite: "Subdir" });
-  runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
-  const place = join(network.path, "app");
-  await write(join(place, "network.sql"), runInShell(network, "mysqldump", "local"));
-  const archive = join(orvel.home, "network.tgz");
-  execFileSync("tar", ["-czf", archive, "public", "network.sql"], { cwd: place });
-  const site = await importSite(orvel, mainWindow, archive, "copies");
-  const { text } = await openAt(site.httpPort, "http://copies.local/rolls/");
-  expect(text).toContain("<title>Rolls");
-  expect(text).not.toContain("network.local");
-  expect((await openAt(site.httpPort, "http://copies.local/rolls/wp-includes/css/buttons.css")).status).toBe(200);
+describe("a network", () => {
+  let place: string;
+  let dump: string;
+  let count = 0;
+
+  beforeAll(async () => {
+    const network = await addSite(orvel, "network", { multiSite: "Subdir" });
+    runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
+    place = join(network.path, "app");
+    dump = runInShell(network, "mysqldump", "local");
+  }, 60_000);
+
+  /** `oldRolls` is where the second site of the network was. `changes` make the rest of its database fit. */
+  test.each([
+    ["as it was", "public", "network.local/rolls", "", "/rolls"],
+    ["without its configuration", "public/wp-content", "network.local/rolls", "", "/rolls"],
+    [
+      "that was in a folder",
+      "public",
+      "network.local/all/rolls",
+      `UPDATE wp_options SET option_value = 'http://network.local/all' WHERE option_name IN ('home', 'siteurl');
+      UPDATE wp_site SET path = '/all/'; UPDATE wp_blogs SET path = CONCAT('/all', path);`,
+      "/rolls",
+    ],
+    [
+      "with a domain for each site",
+      "public",
+      "www.rolls.example",
+      "UPDATE wp_blogs SET domain = 'www.rolls.example', path = '/' WHERE blog_id = 2;",
+      "rolls-example.",
+    ],
+  ])("comes along with all its sites: %s", async (_case, folder, oldRolls, changes, rolls) => {
+    const name = `network${++count}`;
+    const configuration = join(place, "public/wp-config.php");
+    const code = await readFile(configuration, "utf8");
+    const path = changes.includes("/all/") ? "/all/" : "/";
+    await writeFile(configuration, code.replace(/'PATH_CURRENT_SITE', '.*?'/, `'PATH_CURRENT_SITE', '${path}'`));
+    // Page builders keep addresses as JSON.
+    const post = JSON.stringify(`http://${oldRolls}/menu`).replaceAll("/", "\\\\/");
+    await write(
+      join(place, "network.sql"),
+      `${dump.replaceAll("http://network.local/rolls", `http://${oldRolls}`)}
+      ${changes}
+      UPDATE wp_2_posts SET post_content = '${post}' WHERE ID = 1;`,
+    );
+    const archive = join(orvel.home, `${name}.tgz`);
+    execFileSync("tar", ["-czf", archive, folder, "network.sql"], { cwd: place });
+    const site = await importSite(orvel, mainWindow, archive, name);
+    const address = rolls.startsWith("/") ? `http://${name}.local${rolls}` : `http://${rolls}${name}.local`;
+    expect((await openAt(site.httpPort, `${address}/`)).text).toContain("<title>Rolls");
+    expect((await openAt(site.httpPort, `${address}/wp-includes/css/buttons.css`)).status).toBe(200);
+    const { text } = await openAt(site.httpPort, `${address}/?rest_route=/wp/v2/posts/1`);
+    expect(text).toContain("hello-world");
+    expect(text).not.toMatch(/network\.local|rolls\.example/);
+    expect((await openAt(site.httpPort, `http://${name}.local/`)).text).toContain("<title>network");
+  });
 });
