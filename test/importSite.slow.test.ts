@@ -48,7 +48,8 @@ afterAll(async () => {
 
 const fillShop = `
   UPDATE wp_posts SET post_title = 'Café crème',
-    post_content = '<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>' WHERE post_name = 'hello-world';
+    post_content = '<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>
+      <i data-json="http:\\\\/\\\\/shop.local\\\\/about"></i>' WHERE post_name = 'hello-world';
   UPDATE wp_options SET option_value = 'a:1:{i:0;s:8:"oven.php";}' WHERE option_name = 'active_plugins';
   INSERT INTO wp_users (user_login, user_pass) VALUES ('bea', 'x');`;
 
@@ -71,6 +72,7 @@ async function expectShop(site: AddedSite, prefix = "wp_"): Promise<void> {
   const { text } = await openAt(site.httpPort, `http://${domain}/hello-world/`);
   expect(text).toContain("<title>Café crème");
   expect(text).toContain(`<a href="http://${domain}/wp-content/uploads/menu.txt">Menu</a>`);
+  expect(text).toContain(`http:\\/\\/${domain}\\/about`);
   expect(text).toContain("The oven is hot");
   expect(text).not.toContain("shop.local");
   expect((await openAt(site.httpPort, `http://${domain}/wp-content/uploads/menu.txt`)).text).toBe("Rye");
@@ -135,17 +137,53 @@ test("a zip of a server with another prefix and character set becomes a site", a
   expect(oldServerCalls).toBe(0);
 });
 
-test("a site that was in a folder of its domain moves to the domain itself", async () => {
-  const { place } = await createOldSite("cafe", "public_html/wp");
+/** What hosts, plugins and people write for a WordPress in the folder `wp`. */
+const rules = String.raw`
+php_value upload_max_filesize 64M
+RewriteEngine On
+RewriteCond %{HTTPS} off [OR]
+RewriteCond %{SERVER_PORT} !^443$
+RewriteRule ^(.*)$ https://%{HTTP_HOST}%{REQUEST_URI} [L,R=301]
+RewriteCond %{HTTP:CF-Visitor} '"scheme":"http"'
+
+# Only one name
+RewriteRule ^(.*)$ "https\:\/\/shop\.local\/$1" [L,R=301]
+RewriteCond %{HTTP_HOST} !^(www\.)?shop\.local$ [NC]
+RewriteRule ^(.*)$ https://shop.local/wp/$1 [L,R=301]
+RewriteCond %{HTTP_HOST} !^www\. [NC]
+RewriteRule ^(.*)$ https://www.%{HTTP_HOST}/wp/$1 [L,R=301]
+# BEGIN WordPress
+RewriteBase /wp/
+RewriteRule ^index\.php$ - [L]
+RewriteCond %{REQUEST_FILENAME} !-f
+RewriteCond %{REQUEST_FILENAME} !-d
+RewriteRule . /wp/index.php [L]
+# END WordPress`;
+
+test("a site that was in a folder of its domain moves to the domain itself, also by the rules for Apache", async () => {
+  const { place, webRoot } = await createOldSite("cafe", "public_html/wp");
   await write(join(place, "public_html/index.php"), "<?php require __DIR__ . '/wp/wp-blog-header.php';");
-  const dump = dumpShop().replaceAll("http://shop.local", "http://shop.local/wp");
+  await write(join(webRoot, ".htaccess"), rules);
+  const dump = dumpShop()
+    .replaceAll("http://shop.local", "http://shop.local/wp")
+    .replaceAll("shop.local\\\\/", "shop.local\\\\/wp\\\\/");
   await write(join(place, "database/cafe.sql"), dump);
   const archive = join(orvel.home, "cafe.tar.gz");
   execFileSync("tar", ["-czf", archive, "."], { cwd: place });
-  const site = await importSite(orvel, mainWindow, archive, "cafe");
+  const packages = await readdir(join(orvel.userDataPath, "vuzereror-services"));
+  const webServer = packages.find((name) => name.startsWith("apache-"))!.replace(/\+.*/, "");
+  const site = await importSite(orvel, mainWindow, archive, "cafe", { webServer });
   await expectShop(site);
-  const { text } = await openAt(site.httpPort, "http://cafe.local/wp-login.php");
+  const { headers, text } = await openAt(site.httpPort, "http://cafe.local/wp-login.php");
+  expect(headers.server).toContain("Apache");
   expect(text).toContain('action="http://cafe.local/wp-login.php"');
+  const visit = async (protocol: string) => {
+    const router = { "x-forwarded-proto": protocol };
+    const { status, headers } = await openAt(site.httpPort, "http://cafe.local/hello-world/", undefined, router);
+    return [status, headers.location];
+  };
+  expect(await visit("https")).toEqual([200, undefined]);
+  expect(await visit("http")).toEqual([301, "https://cafe.local/hello-world/"]);
 });
 
 test("the content of a migration export gets a new WordPress", async () => {
@@ -191,6 +229,7 @@ test("a broken WordPress is replaced, and its content stays", async () => {
 
 describe("a network", () => {
   let place: string;
+  let configuration: string;
   let dump: string;
   let count = 0;
 
@@ -198,34 +237,48 @@ describe("a network", () => {
     const network = await addSite(orvel, "network", { multiSite: "Subdir" });
     runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
     place = join(network.path, "app");
+    configuration = await readFile(join(place, "public/wp-config.php"), "utf8");
     dump = runInShell(network, "mysqldump", "local");
   }, 60_000);
 
   /** `oldRolls` is where the second site of the network was. `changes` make the rest of its database fit. */
   test.each([
-    ["as it was", "public", "network.local/rolls", "", "/rolls"],
-    ["without its configuration", "public/wp-content", "network.local/rolls", "", "/rolls"],
+    ["as it was", "public", "network.local/rolls", {}, "", "/rolls"],
+    ["without its configuration", "public/wp-content", "network.local/rolls", {}, "", "/rolls"],
     [
       "that was in a folder",
       "public",
       "network.local/all/rolls",
+      { PATH_CURRENT_SITE: "'/all/'" },
       `UPDATE wp_options SET option_value = 'http://network.local/all' WHERE option_name IN ('home', 'siteurl');
       UPDATE wp_site SET path = '/all/'; UPDATE wp_blogs SET path = CONCAT('/all', path);`,
       "/rolls",
     ],
     [
+      "with subdomains beside www",
+      "public",
+      "rolls.network.local",
+      { SUBDOMAIN_INSTALL: "true", DOMAIN_CURRENT_SITE: "'www.network.local'" },
+      `UPDATE wp_options SET option_value = 'http://www.network.local' WHERE option_name IN ('home', 'siteurl');
+      UPDATE wp_site SET domain = 'www.network.local'; UPDATE wp_blogs SET domain = 'www.network.local';
+      UPDATE wp_blogs SET domain = 'rolls.network.local', path = '/' WHERE blog_id = 2;`,
+      "rolls.",
+    ],
+    [
       "with a domain for each site",
       "public",
       "www.rolls.example",
+      {},
       "UPDATE wp_blogs SET domain = 'www.rolls.example', path = '/' WHERE blog_id = 2;",
       "rolls-example.",
     ],
-  ])("comes along with all its sites: %s", async (_case, folder, oldRolls, changes, rolls) => {
+  ])("comes along with all its sites: %s", async (_case, folder, oldRolls, constants, changes, rolls) => {
     const name = `network${++count}`;
-    const configuration = join(place, "public/wp-config.php");
-    const code = await readFile(configuration, "utf8");
-    const path = changes.includes("/all/") ? "/all/" : "/";
-    await writeFile(configuration, code.replace(/'PATH_CURRENT_SITE', '.*?'/, `'PATH_CURRENT_SITE', '${path}'`));
+    const ownConfiguration = Object.entries(constants).reduce(
+      (code, [constant, value]) => code.replace(new RegExp(`(?<='${constant}', ).*(?= \\))`), value),
+      configuration,
+    );
+    await write(join(place, "public/wp-config.php"), ownConfiguration);
     // Page builders keep addresses as JSON.
     const post = JSON.stringify(`http://${oldRolls}/menu`).replaceAll("/", "\\\\/");
     await write(
