@@ -110,6 +110,7 @@ async function createOldSite(name: string, folder: string): Promise<{ place: str
     .replace(/'DB_PASSWORD', '.*?'/, `'DB_PASSWORD', 'it\\'s "new"'`)
     .replace(/'DB_HOST', '.*?'/, `"DB_HOST",   '127.0.0.1:${port}'`);
   await writeFile(join(webRoot, "wp-config.php"), code);
+  await write(join(webRoot, "wp-content/object-cache.php"), "<?php throw new Error('There is no such cache here.');");
   return { place, webRoot };
 }
 
@@ -191,13 +192,19 @@ test("the content of a migration export gets a new WordPress", async () => {
   for (const name of await readdir(webRoot))
     if (name !== "wp-content") await rm(join(webRoot, name), { recursive: true });
   await write(join(place, "database.sql"), dumpShop());
-  const record = { name: "Pâtisserie", domain: "https://shop.local", services: { php: { version: "8.2.1-4+deb" } } };
+  const record = {
+    name: "Pâtisserie",
+    domain: "https://shop.local",
+    wpVersion: "5.0.1",
+    services: { php: { version: "8.2.1-4+deb" } },
+  };
   await write(join(place, "wpferrow-export.json"), JSON.stringify(record));
   const archive = join(orvel.home, "pastry.zip");
   execFileSync("zip", ["-qr", archive, "."], { cwd: place });
   const manifest = await readArchive(mainWindow, archive);
   expect(manifest).toMatchObject({ siteName: "Pâtisserie", sitePath: "~/Orvel Sites/ptisserie" });
   await expectShop(await importSite(orvel, mainWindow, archive, "pastry"));
+  await mainWindow.getByText("This site had WordPress 5.0.1, which can't be downloaded right now.").waitFor();
 });
 
 test("a backup with its description at the end becomes a site", async () => {
