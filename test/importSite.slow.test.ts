@@ -165,6 +165,8 @@ test("a site that was in a folder of its domain moves to the domain itself, also
   const { place, webRoot } = await createOldSite("cafe", "public_html/wp");
   await write(join(place, "public_html/index.php"), "<?php require __DIR__ . '/wp/wp-blog-header.php';");
   await write(join(webRoot, ".htaccess"), rules);
+  const configuration = await readFile(join(webRoot, "wp-config.php"), "utf8");
+  await write(join(webRoot, "wp-config.php"), configuration.replace("<?php", "<?php define('FORCE_SSL_ADMIN', true);"));
   const dump = dumpShop()
     .replaceAll("http://shop.local", "http://shop.local/wp")
     .replaceAll("shop.local\\\\/", "shop.local\\\\/wp\\\\/");
@@ -175,9 +177,11 @@ test("a site that was in a folder of its domain moves to the domain itself, also
   const webServer = packages.find((name) => name.startsWith("apache-"))!.replace(/\+.*/, "");
   const site = await importSite(orvel, mainWindow, archive, "cafe", { webServer });
   await expectShop(site);
-  const { headers, text } = await openAt(site.httpPort, "http://cafe.local/wp-login.php");
+  // People sign in here as long as the domain leads nowhere.
+  const login = `http://localhost:${site.httpPort}/wp-login.php`;
+  const { headers, text } = await openAt(site.httpPort, login);
   expect(headers.server).toContain("Apache");
-  expect(text).toContain('action="http://cafe.local/wp-login.php"');
+  expect(text).toContain(`action="${login}"`);
   const visit = async (protocol: string) => {
     const router = { "x-forwarded-proto": protocol };
     const { status, headers } = await openAt(site.httpPort, "http://cafe.local/hello-world/", undefined, router);
@@ -246,7 +250,7 @@ describe("a network", () => {
     place = join(network.path, "app");
     configuration = await readFile(join(place, "public/wp-config.php"), "utf8");
     dump = runInShell(network, "mysqldump", "local");
-  }, 60_000);
+  }, 120_000);
 
   /** `oldRolls` is where the second site of the network was. `changes` make the rest of its database fit. */
   test.each([
@@ -304,5 +308,7 @@ describe("a network", () => {
     expect(text).toContain("hello-world");
     expect(text).not.toMatch(/network\.local|rolls\.example/);
     expect((await openAt(site.httpPort, `http://${name}.local/`)).text).toContain("<title>network");
+    const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
+    await expect.poll(readHosts, { timeout: 10_000 }).toContain(` ${new URL(address).host}`);
   });
 });

@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
-import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -17,15 +17,13 @@ import { runWorker } from "../../platform/workers/runWorker.ts";
 import { checkNewSite } from "../registry/checkNewSite.ts";
 import { findSite } from "../registry/findSite.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
-import { quoteName } from "../siteDatabase/quoteSql.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
 import { makeSite } from "../newSites/makeSite.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
-import { adaptHtaccess } from "./adaptHtaccess.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 import { OldContent } from "./OldContent.ts";
-import { leaveNetworkFolder, renameSubSites } from "./networkAddresses.ts";
+import { moveToOwnDomain } from "./moveToOwnDomain.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
@@ -360,54 +358,8 @@ export abstract class Importer {
 
   /** Add-ons still see the site as it was. */
   async changeDomain(): Promise<void> {
-    const { changeSiteDomain, multiSite } = this.services;
     await HooksMain.doActions("importSiteChangeDomain", this.site);
-    const address = await this.#readAddress();
-    // What comes from a hosting platform goes back there one day, with the names that it has.
-    const mayRename = address && !this.existingSite;
-    if (address) {
-      const oldFolder = this.#findOldFolder(address);
-      if (mayRename) await this.#adaptHtaccess(address.host, oldFolder);
-      if (oldFolder) await this.#leaveFolder(address, oldFolder);
-    }
-    await changeSiteDomain.changeSiteDomainToHost(this.site);
-    let hasNewNames = this.site.multiSite === MultiSite.Subdomain;
-    if (mayRename && this.site.multiSite) {
-      hasNewNames = (await renameSubSites(this.services, this.site, address.host)) || hasNewNames;
-    }
-    if (hasNewNames) await multiSite.syncSubdomains(this.site);
-  }
-
-  /** Where WordPress was on its old server. */
-  async #readAddress(): Promise<URL | null> {
-    const { siteDatabase } = this.services;
-    const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
-    const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
-    return URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
-  }
-
-  /** There, it may have been in a folder of the site that the new one doesn't have. */
-  #findOldFolder({ pathname }: URL): string {
-    const folder = pathname.replace(/\/+$/, "");
-    return this.hasFolder(folder) ? "" : folder;
-  }
-
-  async #leaveFolder(address: URL, folder: string): Promise<void> {
-    const { host, multiSite } = this.site;
-    if (multiSite) await leaveNetworkFolder(this.services, this.site, address);
-    else await this.services.changeSiteDomain.change(this.site, { old: address.host + folder, new: host }, true, false);
-  }
-
-  async #adaptHtaccess(oldDomain: string, oldFolder: string): Promise<void> {
-    const path = join(this.site.paths.webRoot, ".htaccess");
-    const rules = await readFile(path, "latin1").catch(() => "");
-    const adapted = adaptHtaccess(rules, { oldDomain, oldFolder, newDomain: this.site.host });
-    if (adapted !== rules) await writeFile(path, adapted, "latin1");
-  }
-
-  /** Takes the path of an address. */
-  protected hasFolder(path: string): boolean {
-    return existsSync(join(this.site.paths.webRoot, decodeURI(path)));
+    await moveToOwnDomain(this.services, this.site, this.existingSite);
   }
 
   async getOldDomain(): Promise<string | null> {

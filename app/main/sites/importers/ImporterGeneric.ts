@@ -21,6 +21,7 @@ import {
 } from "./importedWpConfig.ts";
 import { Importer } from "./Importer.ts";
 import { ImportInstallSiteError } from "./importErrors.ts";
+import { hasFolder } from "./moveToOwnDomain.ts";
 
 /** For archives with a WordPress folder and its dumps, whoever has made them. */
 export class ImporterGeneric extends Importer {
@@ -122,7 +123,7 @@ export class ImporterGeneric extends Importer {
     }
     await editWpConfig(path, (code) => {
       const own = setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_");
-      return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => this.hasFolder(folder));
+      return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => hasFolder(this.site, folder));
     });
     await setWpConfigEnvironmentType(this.site);
     this.logger.info("Updated wp-config.php.");

@@ -19,7 +19,7 @@ const secureSigns = [
   "HTTP:CloudFront-Forwarded-Proto",
 ].join("|");
 
-const isByRouter = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
+const routerCondition = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
 
 /**
  * Makes the rules that Apache had for a site right for its new place. Many of them send visitors to HTTPS or to one domain.
@@ -28,7 +28,7 @@ const isByRouter = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
 export function adaptHtaccess(rules: string, { oldDomain, oldFolder, newDomain }: Move): string {
   // The router speaks HTTP with the site's own server, so there only the environment tells how they came.
   const withOwnSigns = rules.replace(
-    new RegExp(`%\\{(?:${secureSigns})\\}(\\s+)(\\S+)`, "g"),
+    new RegExp(`%\\{(?:${secureSigns})\\}(\\s+)(\\S+)`, "gi"),
     (_, space: string, wanted: string) => {
       const isWanted = /on|443|https/i.test(wanted) !== wanted.startsWith("!");
       return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
@@ -60,6 +60,6 @@ function keepAtPort(rules: string): string {
   const redirections =
     /^((?:[ \t]*RewriteCond .*\r?\n(?:[ \t]*(?:#.*)?\r?\n)*)*)([ \t]*RewriteRule\s+\S+\s+"?https?\\?:)?/gim;
   return rules.replace(redirections, (match, conditions: string, rule?: string) =>
-    rule && !conditions.includes(isByRouter) ? isByRouter + match : match,
+    rule && !conditions.includes(routerCondition) ? routerCondition + match : match,
   );
 }
