@@ -38,6 +38,8 @@ if ( orvel_is_opened_by_port() ) {
 		'pre_get_site_by_path' => 'orvel_find_site_of_network',
 		'muplugins_loaded'     => 'orvel_keep_cookies_at_port',
 		'wp_mail_from'         => 'orvel_send_from_domain',
+		// Without a value it no longer sends people to HTTPS, which the port doesn't speak.
+		'plugins_loaded'       => 'force_ssl_admin',
 	);
 	foreach ( $hooks as $hook => $function ) {
 		$GLOBALS['wp_filter'][ $hook ][99][] = array(

@@ -78,6 +78,8 @@ test("a site is saved as a Blueprint, which is listed, renamed and deleted", asy
   await choose("Save as Blueprint");
   const dialog = page.getByRole("dialog", { name: "Save Blueprint" });
   expect(await field("Name your new Blueprint").inputValue()).toBe(site.name);
+  const ids = dialog.getByRole("textbox").evaluateAll((fields) => fields.map(({ id }) => id));
+  expect(await ids).toEqual(["blueprintName", "fileExclusionFilter"]);
   await page.keyboard.type("Starter");
   await page.keyboard.press("Enter");
   await dialog.waitFor({ state: "detached" });

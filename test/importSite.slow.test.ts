@@ -4,7 +4,7 @@ import { createServer, type Server } from "node:net";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { importSite, readArchive } from "./support/importSite.ts";
@@ -48,7 +48,8 @@ afterAll(async () => {
 
 const fillShop = `
   UPDATE wp_posts SET post_title = 'Café crème',
-    post_content = '<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>' WHERE post_name = 'hello-world';
+    post_content = '<a href="http://shop.local/wp-content/uploads/menu.txt">Menu</a>
+      <i data-json="http:\\\\/\\\\/shop.local\\\\/about"></i>' WHERE post_name = 'hello-world';
   UPDATE wp_options SET option_value = 'a:1:{i:0;s:8:"oven.php";}' WHERE option_name = 'active_plugins';
   INSERT INTO wp_users (user_login, user_pass) VALUES ('bea', 'x');`;
 
@@ -71,6 +72,7 @@ async function expectShop(site: AddedSite, prefix = "wp_"): Promise<void> {
   const { text } = await openAt(site.httpPort, `http://${domain}/hello-world/`);
   expect(text).toContain("<title>Café crème");
   expect(text).toContain(`<a href="http://${domain}/wp-content/uploads/menu.txt">Menu</a>`);
+  expect(text).toContain(`http:\\/\\/${domain}\\/about`);
   expect(text).toContain("The oven is hot");
   expect(text).not.toContain("shop.local");
   expect((await openAt(site.httpPort, `http://${domain}/wp-content/uploads/menu.txt`)).text).toBe("Rye");
@@ -108,6 +110,7 @@ async function createOldSite(name: string, folder: string): Promise<{ place: str
     .replace(/'DB_PASSWORD', '.*?'/, `'DB_PASSWORD', 'it\\'s "new"'`)
     .replace(/'DB_HOST', '.*?'/, `"DB_HOST",   '127.0.0.1:${port}'`);
   await writeFile(join(webRoot, "wp-config.php"), code);
+  await write(join(webRoot, "wp-content/object-cache.php"), "<?php throw new Error('There is no such cache here.');");
   return { place, webRoot };
 }
 
@@ -135,17 +138,57 @@ test("a zip of a server with another prefix and character set becomes a site", a
   expect(oldServerCalls).toBe(0);
 });
 
-test("a site that was in a folder of its domain moves to the domain itself", async () => {
-  const { place } = await createOldSite("cafe", "public_html/wp");
+/** What hosts, plugins and people write for a WordPress in the folder `wp`. */
+const rules = String.raw`
+php_value upload_max_filesize 64M
+RewriteEngine On
+RewriteCond %{HTTPS} off [OR]
+RewriteCond %{SERVER_PORT} !^443$
+RewriteRule ^(.*)$ https://%{HTTP_HOST}%{REQUEST_URI} [L,R=301]
+RewriteCond %{HTTP:CF-Visitor} '"scheme":"http"'
+
+# Only one name
+RewriteRule ^(.*)$ "https\:\/\/shop\.local\/$1" [L,R=301]
+RewriteCond %{HTTP_HOST} !^(www\.)?shop\.local$ [NC]
+RewriteRule ^(.*)$ https://shop.local/wp/$1 [L,R=301]
+RewriteCond %{HTTP_HOST} !^www\. [NC]
+RewriteRule ^(.*)$ https://www.%{HTTP_HOST}/wp/$1 [L,R=301]
+# BEGIN WordPress
+RewriteBase /wp/
+RewriteRule ^index\.php$ - [L]
+RewriteCond %{REQUEST_FILENAME} !-f
+RewriteCond %{REQUEST_FILENAME} !-d
+RewriteRule . /wp/index.php [L]
+# END WordPress`;
+
+test("a site that was in a folder of its domain moves to the domain itself, also by the rules for Apache", async () => {
+  const { place, webRoot } = await createOldSite("cafe", "public_html/wp");
   await write(join(place, "public_html/index.php"), "<?php require __DIR__ . '/wp/wp-blog-header.php';");
-  const dump = dumpShop().replaceAll("http://shop.local", "http://shop.local/wp");
+  await write(join(webRoot, ".htaccess"), rules);
+  const configuration = await readFile(join(webRoot, "wp-config.php"), "utf8");
+  await write(join(webRoot, "wp-config.php"), configuration.replace("<?php", "<?php define('FORCE_SSL_ADMIN', true);"));
+  const dump = dumpShop()
+    .replaceAll("http://shop.local", "http://shop.local/wp")
+    .replaceAll("shop.local\\\\/", "shop.local\\\\/wp\\\\/");
   await write(join(place, "database/cafe.sql"), dump);
   const archive = join(orvel.home, "cafe.tar.gz");
   execFileSync("tar", ["-czf", archive, "."], { cwd: place });
-  const site = await importSite(orvel, mainWindow, archive, "cafe");
+  const packages = await readdir(join(orvel.userDataPath, "vuzereror-services"));
+  const webServer = packages.find((name) => name.startsWith("apache-"))!.replace(/\+.*/, "");
+  const site = await importSite(orvel, mainWindow, archive, "cafe", { webServer });
   await expectShop(site);
-  const { text } = await openAt(site.httpPort, "http://cafe.local/wp-login.php");
-  expect(text).toContain('action="http://cafe.local/wp-login.php"');
+  // People sign in here as long as the domain leads nowhere.
+  const login = `http://localhost:${site.httpPort}/wp-login.php`;
+  const { headers, text } = await openAt(site.httpPort, login);
+  expect(headers.server).toContain("Apache");
+  expect(text).toContain(`action="${login}"`);
+  const visit = async (protocol: string) => {
+    const router = { "x-forwarded-proto": protocol };
+    const { status, headers } = await openAt(site.httpPort, "http://cafe.local/hello-world/", undefined, router);
+    return [status, headers.location];
+  };
+  expect(await visit("https")).toEqual([200, undefined]);
+  expect(await visit("http")).toEqual([301, "https://cafe.local/hello-world/"]);
 });
 
 test("the content of a migration export gets a new WordPress", async () => {
@@ -153,13 +196,19 @@ test("the content of a migration export gets a new WordPress", async () => {
   for (const name of await readdir(webRoot))
     if (name !== "wp-content") await rm(join(webRoot, name), { recursive: true });
   await write(join(place, "database.sql"), dumpShop());
-  const record = { name: "Pâtisserie", domain: "https://shop.local", services: { php: { version: "8.2.1-4+deb" } } };
+  const record = {
+    name: "Pâtisserie",
+    domain: "https://shop.local",
+    wpVersion: "5.0.1",
+    services: { php: { version: "8.2.1-4+deb" } },
+  };
   await write(join(place, "wpferrow-export.json"), JSON.stringify(record));
   const archive = join(orvel.home, "pastry.zip");
   execFileSync("zip", ["-qr", archive, "."], { cwd: place });
   const manifest = await readArchive(mainWindow, archive);
   expect(manifest).toMatchObject({ siteName: "Pâtisserie", sitePath: "~/Orvel Sites/ptisserie" });
   await expectShop(await importSite(orvel, mainWindow, archive, "pastry"));
+  await mainWindow.getByText("This site had WordPress 5.0.1, which can't be downloaded right now.").waitFor();
 });
 
 test("a backup with its description at the end becomes a site", async () => {
@@ -189,16 +238,77 @@ test("a broken WordPress is replaced, and its content stays", async () => {
   expect(await readFile(join(site.path, "app/public/wp-includes/load.php"), "utf8")).not.toContain("broken");
 });
 
-test("all sites of a network come along", async () => {
-  const network = await addSite(orvel, "network", { multiSite: "Subdir" });
-  runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
-  const place = join(network.path, "app");
-  await write(join(place, "network.sql"), runInShell(network, "mysqldump", "local"));
-  const archive = join(orvel.home, "network.tgz");
-  execFileSync("tar", ["-czf", archive, "public", "network.sql"], { cwd: place });
-  const site = await importSite(orvel, mainWindow, archive, "copies");
-  const { text } = await openAt(site.httpPort, "http://copies.local/rolls/");
-  expect(text).toContain("<title>Rolls");
-  expect(text).not.toContain("network.local");
-  expect((await openAt(site.httpPort, "http://copies.local/rolls/wp-includes/css/buttons.css")).status).toBe(200);
+describe("a network", () => {
+  let place: string;
+  let configuration: string;
+  let dump: string;
+  let count = 0;
+
+  beforeAll(async () => {
+    const network = await addSite(orvel, "network", { multiSite: "Subdir" });
+    runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
+    place = join(network.path, "app");
+    configuration = await readFile(join(place, "public/wp-config.php"), "utf8");
+    dump = runInShell(network, "mysqldump", "local");
+  }, 120_000);
+
+  /** `oldRolls` is where the second site of the network was. `changes` make the rest of its database fit. */
+  test.each([
+    ["as it was", "public", "network.local/rolls", {}, "", "/rolls"],
+    ["without its configuration", "public/wp-content", "network.local/rolls", {}, "", "/rolls"],
+    [
+      "that was in a folder",
+      "public",
+      "network.local/all/rolls",
+      { PATH_CURRENT_SITE: "'/all/'" },
+      `UPDATE wp_options SET option_value = 'http://network.local/all' WHERE option_name IN ('home', 'siteurl');
+      UPDATE wp_site SET path = '/all/'; UPDATE wp_blogs SET path = CONCAT('/all', path);`,
+      "/rolls",
+    ],
+    [
+      "with subdomains beside www",
+      "public",
+      "rolls.network.local",
+      { SUBDOMAIN_INSTALL: "true", DOMAIN_CURRENT_SITE: "'www.network.local'" },
+      `UPDATE wp_options SET option_value = 'http://www.network.local' WHERE option_name IN ('home', 'siteurl');
+      UPDATE wp_site SET domain = 'www.network.local'; UPDATE wp_blogs SET domain = 'www.network.local';
+      UPDATE wp_blogs SET domain = 'rolls.network.local', path = '/' WHERE blog_id = 2;`,
+      "rolls.",
+    ],
+    [
+      "with a domain for each site",
+      "public",
+      "www.rolls.example",
+      {},
+      "UPDATE wp_blogs SET domain = 'www.rolls.example', path = '/' WHERE blog_id = 2;",
+      "rolls-example.",
+    ],
+  ])("comes along with all its sites: %s", async (_case, folder, oldRolls, constants, changes, rolls) => {
+    const name = `network${++count}`;
+    const ownConfiguration = Object.entries(constants).reduce(
+      (code, [constant, value]) => code.replace(new RegExp(`(?<='${constant}', ).*(?= \\))`), value),
+      configuration,
+    );
+    await write(join(place, "public/wp-config.php"), ownConfiguration);
+    // Page builders keep addresses as JSON.
+    const post = JSON.stringify(`http://${oldRolls}/menu`).replaceAll("/", "\\\\/");
+    await write(
+      join(place, "network.sql"),
+      `${dump.replaceAll("http://network.local/rolls", `http://${oldRolls}`)}
+      ${changes}
+      UPDATE wp_2_posts SET post_content = '${post}' WHERE ID = 1;`,
+    );
+    const archive = join(orvel.home, `${name}.tgz`);
+    execFileSync("tar", ["-czf", archive, folder, "network.sql"], { cwd: place });
+    const site = await importSite(orvel, mainWindow, archive, name);
+    const address = rolls.startsWith("/") ? `http://${name}.local${rolls}` : `http://${rolls}${name}.local`;
+    expect((await openAt(site.httpPort, `${address}/`)).text).toContain("<title>Rolls");
+    expect((await openAt(site.httpPort, `${address}/wp-includes/css/buttons.css`)).status).toBe(200);
+    const { text } = await openAt(site.httpPort, `${address}/?rest_route=/wp/v2/posts/1`);
+    expect(text).toContain("hello-world");
+    expect(text).not.toMatch(/network\.local|rolls\.example/);
+    expect((await openAt(site.httpPort, `http://${name}.local/`)).text).toContain("<title>network");
+    const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
+    await expect.poll(readHosts, { timeout: 10_000 }).toContain(` ${new URL(address).host}`);
+  });
 });

@@ -56,6 +56,7 @@ function SaveBlueprintModal({ siteId, siteName, usualFilter, onCancel }: SaveBlu
       </Title>
       <BasicInput
         {...getElTrackAttrs("BluePrintName")}
+        id="blueprintName"
         label="Name your new Blueprint"
         size="large"
         highlightText
@@ -64,6 +65,7 @@ function SaveBlueprintModal({ siteId, siteName, usualFilter, onCancel }: SaveBlu
       />
       <BasicInput
         {...getElTrackAttrs("FileExclusionFilter")}
+        id="fileExclusionFilter"
         label="File exclusion filter"
         helpText={<ExclusionFilterHelp from="this Blueprint" />}
         size="large"

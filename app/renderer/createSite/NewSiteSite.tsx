@@ -1,7 +1,7 @@
 import { isValidElement, useState, type ReactNode } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { formatSiteNicename } from "../../shared/helpers/formatSiteNicename.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
+import { proposeSiteNicename } from "../../shared/helpers/proposeSiteNicename.ts";
 import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
@@ -9,6 +9,7 @@ import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { pageContext } from "../_helpers/pageContext.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { CreateStep } from "./CreateStep.tsx";
@@ -58,7 +59,7 @@ export function NewSiteSite(props: NewSiteSiteProps) {
   };
   const changeName = (name: string) => {
     const { sitesPath, tld } = pageContext.newSiteDefaults;
-    const niceName = formatSiteNicename(name);
+    const niceName = proposeSiteNicename(name, tld, SiteData.getSites());
     change({
       siteName: name,
       siteDomain: niceName + tld,

@@ -17,11 +17,13 @@ const runWpCli = vi.fn<(site: Site, args: string[]) => Promise<string>>();
 const updateSite = vi.fn<(id: string, changes: object) => void>();
 const lookUp = vi.fn<(role: string) => Promise<Record<string, Record<string, object>>>>();
 let languages: string[];
+let sites: Record<string, { domain: string }>;
 /** What an earlier run of the application has left. */
 let removeLeftovers: () => void;
 
 beforeEach(() => {
   languages = ["en_US", "de_DE"];
+  sites = {};
   removeLeftovers = () => {};
   home = mkdtempSync(join(tmpdir(), "orvel-new-"));
   processContext.homePath = home;
@@ -45,7 +47,7 @@ const create = (name: string | undefined, flags: object = {}) =>
     {
       addSite: { addSite, removeUnfinishedSite: async () => removeLeftovers() },
       router: { getDetour: () => undefined },
-      siteData: { updateSite },
+      siteData: { getSites: () => sites, updateSite },
       userData: UserData,
       vuzererorServices: { getServices: lookUp },
       wordpressAPIService: { getWordpressTranslations: () => Promise.resolve(languages.map((value) => ({ value }))) },
@@ -80,6 +82,15 @@ test("a name is enough: all the rest comes from the user's defaults, and nothing
   } satisfies AddSiteRequest);
   expect(updateSite).toHaveBeenCalledWith("a1", { oneClickAdminID: 7, oneClickAdminDisplayName: "Ann" });
   expect(lookUp).not.toHaveBeenCalled();
+});
+
+test("of two long names that begin alike, the later one gets a number", async () => {
+  const name = "A bakery with a name that is much too long for the domain of any site";
+  const cutName = "a-bakery-with-a-name-that-is-much-too-long-for-the-domain-of";
+  sites = { first: { domain: `${cutName}.local` }, second: { domain: "blog.local" } };
+  expect(await create(name)).toMatchObject({ domain: `${cutName}-1.local` });
+  // Whoever gives a short name twice means the same site.
+  expect(await create("Blog")).toMatchObject({ domain: "blog.local" });
 });
 
 test("what the user chooses is taken as it stands", async () => {

@@ -4,8 +4,8 @@ import { type MultiSiteType, multiSiteTypes } from "../../../shared/cli/multiSit
 import { type CliNewSite, newSiteFlagNames, type NewSiteFlags } from "../../../shared/cli/records.ts";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
-import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
 import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
+import { proposeSiteNicename } from "../../../shared/helpers/proposeSiteNicename.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { validateNewSiteFlags } from "./validateNewSiteFlags.ts";
@@ -26,10 +26,10 @@ export async function createSite(
 ): Promise<CliNewSite> {
   const siteName = argument?.trim();
   if (!siteName) throw new Error("A site name is required.");
-  const niceName = formatSiteNicename(siteName);
+  const defaults = readSettings(userData, "new-site-defaults");
+  const niceName = proposeSiteNicename(siteName, defaults.tld, siteData.getSites());
   if (!niceName) throw new Error("The site name must contain at least one letter or number.");
 
-  const defaults = readSettings(userData, "new-site-defaults");
   const sitePath = joinPaths(defaults.sitesPath, niceName);
   // An earlier attempt, cut short by a crash, may have left the same folder.
   await addSite.removeUnfinishedSite();

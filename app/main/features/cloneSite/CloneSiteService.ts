@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { type OrvelSettings, readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import { findFreeName } from "../../../shared/helpers/findFreeName.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
 import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
@@ -84,7 +85,7 @@ export class CloneSiteService {
   checkAndCreateSiteDomain(niceName: string, { tld }: NewSiteDefaults): string {
     const sites = Object.values(this.#services.siteData.getSites());
     const domains = new Set(sites.map(({ domain }) => toComparableDomain(domain)));
-    return findFree(niceName, (name) => !domains.has(toComparableDomain(name + tld))) + tld;
+    return findFreeName(niceName, (name) => !domains.has(toComparableDomain(name + tld))) + tld;
   }
 
   /** A folder of that name among the user's sites, with a number when there is one already. */
@@ -93,7 +94,7 @@ export class CloneSiteService {
     const isFree = (path: string) => !existsSync(path) && sites.every(({ longPath }) => longPath !== path);
     return join(
       sitesPath,
-      findFree(niceName, (name) => isFree(formatHomePath(join(sitesPath, name)))),
+      findFreeName(niceName, (name) => isFree(formatHomePath(join(sitesPath, name)))),
     );
   }
 
@@ -189,13 +190,6 @@ export class CloneSiteService {
     if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
     await replaceOwnPort(this.#services, findSite(siteData, copy.id), source.httpPort);
   }
-}
-
-function findFree(name: string, isFree: (name: string) => boolean): string {
-  if (isFree(name)) return name;
-  let number = 1;
-  while (!isFree(`${name}-${number}`)) number++;
-  return `${name}-${number}`;
 }
 
 function describeForAnalytics({ environment, multiSite, services }: Site) {

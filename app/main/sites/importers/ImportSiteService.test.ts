@@ -5,7 +5,7 @@ import { Site } from "../../../shared/models/Site.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
 import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
-import { ImportProvisionError } from "./importErrors.ts";
+import { ImportExtractionError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterSettings, Importers, ImporterServices } from "./importers.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";
 
@@ -102,10 +102,33 @@ test("of a full disk people read in plain words", async () => {
   expect(toasts).toMatchObject([{ message: { message: "The disk is full. See: " } }]);
 });
 
-test.each([{ type: "toString" }, {}, undefined])("what is no archive at all is refused: %j", async (importData) => {
-  const settings = { ...settingsOf(""), importData } as ImportSiteSettings;
-  await expect(service.run(settings)).rejects.toThrow("Importer type not recognized.");
-  expect([toasts, stages]).toEqual([[], []]);
+test.each([
+  [ImportExtractionError, "Please review the log.", "Please review the log. The archive is protected by a password."],
+  [ImportProvisionError, "Please review the log", "Please review the log: The archive is protected by a password."],
+])("what has gone wrong is followed by its first reason: %o", async (ImportError, message, expected) => {
+  runImporter.mockImplementation(() => {
+    const reason = new Error("The archive is protected by a password.\nat line 1");
+    throw new ImportError(message, { originalError: new Error("No entry", { cause: reason }) });
+  });
+  await service.run(settingsOf("generic-archive"));
+  expect(toasts).toMatchObject([{ message: { message: `${expected} See: ` } }]);
+});
+
+test("a reason stands there once", async () => {
+  runImporter.mockImplementation(() => {
+    throw new ImportExtractionError("There is not enough space.", { originalError: undefined });
+  });
+  await service.run(settingsOf("generic-archive"));
+  expect(toasts).toMatchObject([{ message: { message: "There is not enough space. See: " } }]);
+});
+
+test.each([{ type: "toString" }, {}, undefined])("people learn that %j is no archive", async (importData) => {
+  const notAdded = new Promise((resolve) => fixture.messages.on("siteNotAdded", (_event, name) => resolve(name)));
+  expect(await service.run({ ...settingsOf(""), importData } as ImportSiteSettings)).toBeUndefined();
+  expect(toasts).toMatchObject([{ message: { message: "Importer type not recognized. See: " } }]);
+  // The sheet waits for it.
+  expect(await notAdded).toBe("Shop");
+  expect(stages).toEqual([]);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import type { ImportData, ImportSiteSettings } from "../../../shared/types/Impor
 import { describeReason } from "../../../node/describeReason.ts";
 import { isFullDisk } from "../../../node/isFullDisk.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
-import { ImportInstallSiteError } from "./importErrors.ts";
+import { ImportError } from "./importErrors.ts";
 import { importGetManifest } from "./manifests/importGetManifest.ts";
 import {
   importerNames,
@@ -66,12 +66,13 @@ export class ImportSiteService {
   /** Returns the new site, or nothing when the import was cancelled or has failed. A failure is shown to the user. */
   async run(settings: ImportSiteSettings): Promise<Site | undefined> {
     const { sendIPCEvent } = this.#services;
-    const { importData } = settings;
-    const type = importData?.type ?? "";
-    if (!Object.hasOwn(importerNames, type)) throw new Error("Importer type not recognized.");
-    const track = this.#trackImport(type, importData);
-    track("start");
+    let track = (_stage: string): void => {};
     try {
+      // Add-ons send requests too.
+      const { type = "" } = Object(settings.importData) as Partial<ImportData>;
+      if (!Object.hasOwn(importerNames, type)) throw new Error("Importer type not recognized.");
+      track = this.#trackImport(type, settings.importData);
+      track("start");
       const site = await this.#createImporter(importerNames[type]!, toImporterSettings(settings)).run();
       if (site.customOptions?.cancelled === true) return undefined;
       sendIPCEvent("showToast", { toastTrigger: "import", toastType: "success" });
@@ -147,14 +148,15 @@ export class ImportSiteService {
   }
 }
 
-/** Most failures say what people can do. An `ImportInstallSiteError` stands for any that a site's content may cause. */
+/** Most failures say what people can do. An `ImportError` only says which step has failed, so its reason follows. */
 function describeFailure(error: unknown): string {
   let first: unknown = error;
   while (first instanceof Error && first.cause) first = first.cause;
   const reason = describeReason(first);
   if (isFullDisk(reason)) return "The disk is full.";
   const message = describeReason(error);
-  return error instanceof ImportInstallSiteError ? `${message}: ${reason.trim().split("\n")[0]}` : message;
+  if (!(error instanceof ImportError) || first === error) return message;
+  return `${message}${message.endsWith(".") ? "" : ":"} ${reason.trim().split("\n")[0]}`;
 }
 
 function toImporterSettings(settings: ImportSiteSettings): ImporterSettings {

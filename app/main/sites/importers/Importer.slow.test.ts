@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Site } from "../../../shared/models/Site.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../siteArchive/ZipWriter.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
@@ -46,8 +47,10 @@ beforeEach(() => {
       return steps.dump();
     },
     siteDatabase: {
+      waitForDB: async () => true,
       getTablePrefix: async () => "wp_",
-      runQuery: async () => "http://old.example",
+      // Only networks have other tables.
+      runQuery: async (_site: unknown, query: string) => (query.includes("option_value") ? "http://old.example" : ""),
       dump: async () => {},
     },
     changeSiteDomain: { change: async () => {}, changeSiteDomainToHost: () => steps.domain() },
@@ -116,6 +119,41 @@ test.each(["archive", "servers", "dump", "domain"])("a cancelled import leaves n
   const cancel = async () => fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
   if (step === "archive") showMessage = (message) => void (message?.progressText && cancel());
   else steps[step as keyof typeof steps] = cancel;
+  expect((await importer.run()).customOptions).toEqual({ cancelled: true });
+  expect(listRemains()).toEqual([[], [], null]);
+});
+
+test("a site that can't move to its domain stays, with the constants of its old configuration", async () => {
+  class Importer extends ImporterGeneric {
+    override async installWP(): Promise<void> {
+      const path = join(this.site.paths.webRoot, "wp-config.php");
+      if (!existsSync(path)) fixture.write({ [path]: "<?php\n" });
+    }
+    override async upgradeWordPressDB(): Promise<void> {}
+  }
+  const banners: unknown[] = [];
+  fixture.messages.on("showSiteBanner", (_event, { id }: { id: string }) => banners.push(id));
+  steps.domain = () => Promise.reject(new Error("Out of flour"));
+  const files = { "wp-config.php": "<?php define('BREAD', 'rye'); broken(", "wp-content/a.txt": "New", "a.sql": "" };
+  await new Importer(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack(files),
+    importData: { fileDir: "./", sql: ["a.sql"] },
+  }).run();
+  expect(banners).toEqual(["unable-to-change-domain"]);
+  expect(readFileSync(join(folder, "app/public/wp-content/a.txt"), "utf8")).toBe("New");
+  expect(readFileSync(join(folder, "app/public/wp-config.php"), "utf8")).toContain("define('BREAD', 'rye');");
+});
+
+test("nobody waits for a change of domain in an import that is cancelled", async () => {
+  const importer = await createImporter();
+  const { promise: stopped, resolve: stop } = Promise.withResolvers<void>();
+  services.siteProcessManager.stop = async () => stop();
+  steps.domain = async () => {
+    fixture.messages.emit(`Importer.${importer.site.id}.cancel`);
+    await stopped;
+    throw new Error("The database has gone.");
+  };
   expect((await importer.run()).customOptions).toEqual({ cancelled: true });
   expect(listRemains()).toEqual([[], [], null]);
 });
@@ -218,6 +256,33 @@ test.each([
   await expect(importer.run()).rejects.toThrow("outside its own folder");
   expect(readFileSync(keys, "utf8")).toBe("Secret");
   expect(listRemains()).toEqual([[], [], null]);
+});
+
+const configuration = "<?php define('DB_NAME', 'shop_wp');";
+const uninstall = { "www/wp-content/plugins/oven/uninstall.sql": "DROP TABLE" };
+const older = { "www/wp-content/uploads/backups/shop.sql": "Old", "www/wp-content/uploads/shop.sql": "Older" };
+
+test.each<[string, Record<string, string>, string[]]>([
+  ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "www/blog.sql": "Blog", ...older }, ["Shop"]],
+  ["outside the content", { "www/a.sql": "Shop", "b/a.sql": "More", ...older, ...uninstall }, ["More", "Shop"]],
+  ["that a plugin has made", { ...older, ...uninstall }, ["Old", "Older"]],
+  ["of a plugin, when there is no other", uninstall, ["DROP TABLE"]],
+])("of the dumps in an archive, only the one counts %s", async (_case, dumps, expected) => {
+  const { sql, webRoot } = new Site({ path: folder }).paths;
+  const importer = new ImporterGeneric(services, {
+    site: { name: "Shop", domain: "shop.local", path: folder },
+    archivePath: await pack({ "www/wp-config.php": configuration, "www/wp-content/index.php": "", ...dumps }),
+    importData: { sql: Object.keys(dumps), fileDir: "www/" },
+  });
+  steps.servers = async () => {
+    const contents = readdirSync(sql).map((name) => readFileSync(join(sql, name), "utf8"));
+    expect(contents.toSorted()).toEqual(expected);
+    // There anybody could fetch them.
+    expect(readdirSync(webRoot)).toEqual(["wp-config.php", "wp-content"]);
+    importer.cancel();
+  };
+  await importer.run();
+  expect.assertions(2);
 });
 
 test("a backup takes no dumps from beside its own folder", async () => {

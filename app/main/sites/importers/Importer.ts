@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readdir, rm, rmdir } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readSettings } from "../../../shared/constants/settings.ts";
-import { MultiSite, siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
+import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -18,12 +18,12 @@ import { findOldFiles, keepOldFiles, type OldFiles } from "../undo/oldFiles.ts";
 import { checkNewSite } from "../registry/checkNewSite.ts";
 import { findSite } from "../registry/findSite.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
-import { quoteName } from "../siteDatabase/quoteSql.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
 import { makeSite } from "../newSites/makeSite.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { DumpImport } from "./DumpImport.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
+import { moveToOwnDomain } from "./moveToOwnDomain.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
 import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
@@ -67,6 +67,9 @@ export abstract class Importer {
   #newPlaces: string[] = [];
   /** What people had where the import puts its files. Missing when it has a folder of its own. */
   #oldFiles: OldFiles | undefined;
+  /** Of the WordPress that came with the archive, if it had to go. */
+  #oldRelease: string | undefined;
+  #hasNewWordPress = false;
 
   constructor(services: ImporterServices, { site, archivePath, importData }: ImporterSettings) {
     // Callers outside this application's own code may leave it out.
@@ -268,7 +271,7 @@ export abstract class Importer {
   /** Completes the WordPress that came with the archive, or adds one to its content. */
   async installWP(): Promise<void> {
     const { httpGateway, siteProgress } = this.services;
-    const { multiSiteInfo, wpVersion } = this.importData;
+    const { multiSiteInfo } = this.importData;
     siteProgress.show(this.site.id, "Configuring WordPress");
     const installer = new WordPressInstaller(this.site, httpGateway);
     this.wpInstaller = installer;
@@ -281,9 +284,9 @@ export abstract class Importer {
       return;
     }
     try {
-      // Without a network, or for a release that nobody offers, another one does.
-      await installer.getVersion(wpVersion || "latest").catch(() => installer.getVersion("latest"));
+      await this.#getRelease(installer);
       await installer.copy();
+      this.#hasNewWordPress = true;
       await installer.generateConfig();
       await installer.addDBInfoToConfig();
       await installer.addMultiSiteToConfig(multiSiteInfo);
@@ -292,6 +295,20 @@ export abstract class Importer {
       this.logger.error("Error importing:", { error });
       throw error;
     }
+  }
+
+  /** Without a network, or for a release that nobody offers, another one does. */
+  async #getRelease(installer: WordPressInstaller): Promise<void> {
+    const wanted = this.importData.wpVersion || this.#oldRelease || "latest";
+    const found = await installer.getVersion(wanted).catch(() => installer.getVersion("latest"));
+    if (wanted === "latest" || found === wanted) return;
+    this.services.sendIPCEvent("showSiteBanner", {
+      siteID: this.site.id,
+      id: "another-wordpress-release",
+      title: "Heads-up!",
+      message: `This site had WordPress ${wanted}, which can't be downloaded right now. It runs on WordPress ${found} instead.`,
+      variant: "warning",
+    });
   }
 
   async upgradeWordPressDB(): Promise<void> {
@@ -318,23 +335,8 @@ export abstract class Importer {
 
   /** Add-ons still see the site as it was. */
   async changeDomain(): Promise<void> {
-    const { changeSiteDomain, multiSite } = this.services;
     await HooksMain.doActions("importSiteChangeDomain", this.site);
-    await this.#leaveOldFolder();
-    await changeSiteDomain.changeSiteDomainToHost(this.site);
-    if (this.site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(this.site);
-  }
-
-  /** On its old server, WordPress may have been in a folder of the site that the new one doesn't have. */
-  async #leaveOldFolder(): Promise<void> {
-    const { changeSiteDomain, siteDatabase } = this.services;
-    const { host, paths } = this.site;
-    const table = quoteName(`${await siteDatabase.getTablePrefix(this.site)}options`);
-    const query = `SELECT option_value FROM ${table} WHERE option_name = 'siteurl'`;
-    const address = URL.parse((await siteDatabase.runQuery(this.site, query)).trim());
-    const folder = address?.pathname.replace(/\/+$/, "");
-    if (!folder || existsSync(join(paths.webRoot, decodeURI(folder)))) return;
-    await changeSiteDomain.change(this.site, { old: address!.host + folder, new: host }, true, false);
+    await moveToOwnDomain(this.services, this.site, this.existingSite);
   }
 
   async getOldDomain(): Promise<string | null> {
@@ -343,6 +345,10 @@ export abstract class Importer {
   }
 
   async installSite(): Promise<void> {
+    await this.#installSite(() => this.#moveToDomain());
+  }
+
+  async #installSite(moveToDomain: () => Promise<void>): Promise<void> {
     try {
       await this.runSteps({
         WordPress: () => this.installWP(),
@@ -350,15 +356,36 @@ export abstract class Importer {
         prefix: () => this.getTablePrefix(),
         configuration: () => this.updateWPConfig(),
         address: () => this.getOldDomain(),
-        domain: () => {
-          const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
-          return finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
-        },
+        domain: moveToDomain,
+        // Until its tables are those of this release, the dashboard asks for an update instead of opening.
+        upgrade: () => (this.#hasNewWordPress ? this.upgradeWordPressDB() : undefined),
       });
     } catch (error) {
       if (this.cancelled) throw error;
       this.logger.error("Couldn't install Site", { error });
       throw new ImportInstallSiteError("Couldn't install Site", { originalError: error });
+    }
+  }
+
+  async #moveToDomain(): Promise<void> {
+    const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
+    await finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
+  }
+
+  /** Even at its old domain, the site works. Its next start tries once more to move it. */
+  protected async tryToMoveToDomain(): Promise<void> {
+    try {
+      await this.#moveToDomain();
+    } catch (error) {
+      this.checkCancelled();
+      this.logger.warn("Unable to update site domain", { error });
+      this.services.sendIPCEvent("showSiteBanner", {
+        siteID: this.site.id,
+        id: "unable-to-change-domain",
+        title: "Heads-up!",
+        message: "We ran into an issue when changing the Orvel site domain. See logs for more details.",
+        variant: "neutral",
+      });
     }
   }
 
@@ -395,14 +422,15 @@ export abstract class Importer {
     await this.runSteps({
       removal: () => this.removeCoreWpFiles(),
       junk: () => this.removeJunk(),
-      installation: () => this.installSite(),
-      upgrade: () => this.upgradeWordPressDB(),
+      installation: () => this.#installSite(() => this.tryToMoveToDomain()),
     });
   }
 
   async removeCoreWpFiles(): Promise<void> {
     const { webRoot } = this.site.paths;
     this.logger.info("Removing core files in the imported Wordpress files");
+    const code = await readFile(join(webRoot, "wp-includes", "version.php"), "utf8").catch(() => "");
+    this.#oldRelease = /^\$wp_version\s*=\s*'([\w.-]+)'/m.exec(code)?.[1];
     try {
       for (const name of await readdir(webRoot)) {
         if (name === "wp-content" || !WordPressUtils.isWordPressCoreFile(name)) continue;

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readFile, rename, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { chmod, constants, copyFile, mkdir, readFile, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds } from "../registry/siteFolders.ts";
@@ -8,17 +8,27 @@ import { quoteName } from "../siteDatabase/quoteSql.ts";
 import type { SiteChange } from "../undo/SiteChanges.ts";
 import { readDatabaseDefinitions } from "../wordpress/readDatabaseDefinitions.ts";
 import { editWpConfig } from "../wordpress/editWpConfig.ts";
+import { addDefinitions } from "../wordpress/wpConfigEdits.ts";
 import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentType.ts";
 import { findUnpacked } from "./archives/findUnpacked.ts";
 import { removeForeignLinks } from "./archives/removeForeignLinks.ts";
-import { leaveOutAddresses, readMultiSite, setTablePrefix, useOwnDatabase } from "./importedWpConfig.ts";
+import {
+  leaveOutOldPlaces,
+  readDefinitions,
+  readMultiSite,
+  setTablePrefix,
+  useOwnDatabase,
+} from "./importedWpConfig.ts";
 import { Importer } from "./Importer.ts";
 import { ImportInstallSiteError } from "./importErrors.ts";
+import { hasFolder } from "./moveToOwnDomain.ts";
 
 /** For archives with a WordPress folder and its dumps, whoever has made them. */
 export class ImporterGeneric extends Importer {
   /** Whether the archive had none, or none that works. */
   #hasNewConfiguration = false;
+  /** Of the configuration that came with the archive, if a new one has taken its place. */
+  #oldDefinitions = new Map<string, string>();
 
   async run(): Promise<Site> {
     return await this.createSite(async () => {
@@ -73,7 +83,8 @@ export class ImporterGeneric extends Importer {
     const { sql: sqlFolder, webRoot } = this.site.paths;
     const find = (name: string) => findUnpacked(this.originPath!, name);
     const source = fileDir === undefined ? undefined : await find(fileDir);
-    const dumps = await chooseDumps(await Promise.all(sql.map(find)), source);
+    const allDumps = await Promise.all(sql.map(find));
+    const dumps = await chooseDumps(allDumps, source);
     await this.clearPlaces([webRoot, sqlFolder]);
     await mkdir(sqlFolder, { recursive: true });
     for (const dump of dumps) {
@@ -82,6 +93,8 @@ export class ImporterGeneric extends Importer {
       if (source && holds(join(source, "wp-content"), dump)) await copyFile(dump, place, constants.COPYFILE_FICLONE);
       else await rename(dump, place);
     }
+    // Beside WordPress anybody could fetch them.
+    for (const dump of allDumps) if (dirname(dump) === source) await rm(dump, { force: true });
     if (source) await this.placeWordPress(source);
   }
 
@@ -108,9 +121,10 @@ export class ImporterGeneric extends Importer {
       this.logger.warn("wp-config.php does not exist. Can't update DB info.");
       throw new Error("wp-config-does-not-exist");
     }
-    await editWpConfig(path, (code) =>
-      leaveOutAddresses(setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_")),
-    );
+    await editWpConfig(path, (code) => {
+      const own = setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_");
+      return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => hasFolder(this.site, folder));
+    });
     await setWpConfigEnvironmentType(this.site);
     this.logger.info("Updated wp-config.php.");
     if (this.#hasNewConfiguration) await this.#restoreNetwork();
@@ -144,16 +158,10 @@ export class ImporterGeneric extends Importer {
   }
 
   override async removeCoreWpFiles(): Promise<void> {
+    const code = await readFile(join(this.site.paths.webRoot, "wp-config.php"), "utf8").catch(() => "");
+    this.#oldDefinitions = readDefinitions(code);
     await super.removeCoreWpFiles();
     this.#hasNewConfiguration = true;
-  }
-
-  override async changeDomain(): Promise<void> {
-    await super.changeDomain();
-    const path = join(this.site.paths.webRoot, ".htaccess");
-    const rules = await readFile(path, "latin1").catch(() => "");
-    const adapted = adaptRules(rules, this.oldDomain ?? this.site.host, this.site.host);
-    if (adapted !== rules) await writeFile(path, adapted, "latin1");
   }
 
   override async getOldDomain(): Promise<string> {
@@ -183,21 +191,6 @@ async function chooseDumps(dumps: string[], source: string | undefined): Promise
     findOutside("wp-content/plugins", "wp-content/themes"),
   ];
   return choices.find((choice) => choice.length > 0) ?? dumps;
-}
-
-/**
- * Many rules send visitors to HTTPS or to one domain. The router speaks HTTP with the site's own server, so there only the
- * environment tells how they came.
- */
-function adaptRules(rules: string, oldDomain: string, newDomain: string): string {
-  const escape = (domain: string) => domain.replaceAll(".", "\\.");
-  return rules
-    .replace(/%\{HTTPS\}(\s+)(\S+)/g, (_, space: string, wanted: string) => {
-      const isWanted = /on/i.test(wanted) !== wanted.startsWith("!");
-      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
-    })
-    .replaceAll(oldDomain, newDomain)
-    .replaceAll(escape(oldDomain), escape(newDomain));
 }
 
 /** Dumps of different folders may have the same name. */

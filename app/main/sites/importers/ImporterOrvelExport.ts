@@ -24,7 +24,8 @@ export class ImporterOrvelExport extends Importer {
         servers: () => this.provision(),
         database: () => this.importSQL(),
         environment: () => setWpConfigEnvironmentType(this.site),
-        domain: () => this.#moveToDomain(),
+        address: () => this.getOldDomain(),
+        domain: () => this.tryToMoveToDomain(),
       }),
     );
   }
@@ -81,23 +82,6 @@ export class ImporterOrvelExport extends Importer {
       // Both become the name of a folder.
       if (!knownServices.includes(name) || !/^\d[\w.+-]*$/.test(version) || !existsSync(templates)) continue;
       if (version !== this.site.services[name]?.version) await replace(templates, `${templates}-${version}`);
-    }
-  }
-
-  /** Even without it, the site works. */
-  async #moveToDomain(): Promise<void> {
-    try {
-      await this.getOldDomain();
-      await this.changeDomain();
-    } catch (error) {
-      this.logger.warn("Unable to update site domain", { error });
-      this.services.sendIPCEvent("showSiteBanner", {
-        siteID: this.site.id,
-        id: "unable-to-change-domain",
-        title: "Heads-up!",
-        message: "We ran into an issue when changing the Orvel site domain. See logs for more details.",
-        variant: "neutral",
-      });
     }
   }
 }

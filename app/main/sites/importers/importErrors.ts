@@ -8,7 +8,7 @@ export class ImportAnalyzerError extends Error {
   override readonly name = "ImportAnalyzerError";
 }
 
-abstract class ImportError extends Error {
+export abstract class ImportError extends Error {
   readonly details: ImportErrorDetails;
 
   constructor(message: string, details: ImportErrorDetails) {

@@ -1,17 +1,22 @@
 import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
-import { leaveOutAddresses, readMultiSite, setTablePrefix, useOwnDatabase } from "./importedWpConfig.ts";
+import { addDefinitions } from "../wordpress/wpConfigEdits.ts";
+import {
+  leaveOutOldPlaces,
+  readDefinitions,
+  readMultiSite,
+  setTablePrefix,
+  useOwnDatabase,
+} from "./importedWpConfig.ts";
 
 /** Runs the code, as WordPress does, and returns what is defined afterwards. */
 function run(code: string): Record<string, string> {
-  const databaseNames = "'DB_NAME', 'DB_USER', 'DB_PASSWORD', 'DB_HOST'";
-  const end = `\nconst NAMES = [${databaseNames}, 'WP_HOME', 'WP_SITEURL', 'COOKIE_DOMAIN', 'WP_CONTENT_DIR', 'BREAD'];`;
-  const print =
-    "\necho json_encode(array_filter(array_map(fn($n) => defined($n) ? constant($n) : null, array_combine(NAMES, NAMES))) + ['prefix' => $table_prefix]);";
-  return JSON.parse(
-    execFileSync("php", ["-d", "display_errors=1"], { input: code + end + print, encoding: "utf8" }),
-  ) as Record<string, string>;
+  const print = "\necho json_encode(get_defined_constants(true)['user'] + ['prefix' => $table_prefix]);";
+  const output = execFileSync("php", ["-d", "display_errors=1"], { input: code + print, encoding: "utf8" });
+  return JSON.parse(output) as Record<string, string>;
 }
+
+const leaveOut = (code: string) => leaveOutOldPlaces(code, (path) => path === "/core");
 
 const own = { DB_NAME: "local", DB_USER: "root", DB_PASSWORD: "vkqz", DB_HOST: "localhost" };
 
@@ -33,19 +38,58 @@ $table_prefix  = "old_";
 if (!defined('WP_HOME')) define('WP_HOME', 'https://bakery.example');
 define('WP_SITEURL', 'https://bakery.example'); // The shop
 `;
-  const changed = leaveOutAddresses(setTablePrefix(useOwnDatabase(code), "x7_"));
+  const changed = leaveOut(setTablePrefix(useOwnDatabase(code), "x7_"));
   expect(run(changed)).toEqual({ ...own, prefix: "x7_" });
 });
 
 test.each([
   "if (!defined('WP_HOME')) { define('WP_HOME', 'https://bakery.example'); }",
   "defined('WP_HOME') || define('WP_HOME', 'https://bakery.example');",
+  "define('WP_HOME', 'https://bakery.example'); define('WP_SITEURL', WP_HOME . '/shop');",
+  "define( 'WP_HOME', 'https://bakery.example/shop' );",
+  "const WP_HOME = 'https://bakery.example';",
+  "/*\n define('WP_HOME', 'https://bakery.example');\n*/",
   "// define('WP_HOME', 'https://bakery.example'); was the old one",
   "define( 'COOKIE_DOMAIN', '.bakery.example' );",
+  "define('ADMIN_COOKIE_PATH',\n  '/shop/wp-admin');",
   "define( 'WP_CONTENT_DIR', '/srv/bakery/wp-content' );",
-])("without the address in %s the rest still works", (line) => {
-  const changed = leaveOutAddresses(`<?php\n$table_prefix = 'wp_';\n${line}\ndefine('BREAD', 'rye');`);
-  expect(run(changed)).toEqual({ BREAD: "rye", prefix: "wp_" });
+  "define( 'WP_PLUGIN_DIR', 'C:\\\\bakery\\\\plugins' );",
+  "define( 'WP_CONTENT_URL', 'https://bakery.example/wp-content' );",
+])("without the old place in %s the rest still works", (line) => {
+  const changed = leaveOut(`<?php\n$table_prefix = 'wp_';\n${line} define('BREAD', 'rye');\ndefine('OVEN', 1);`);
+  const bread = line.startsWith("//") ? {} : { BREAD: "rye" };
+  expect(run(changed)).toEqual({ ...bread, OVEN: 1, prefix: "wp_" });
+});
+
+test.each([
+  ["define( 'WP_SITEURL', 'https://bakery.example/core' );", { WP_SITEURL: "https://bakery.example/core" }],
+  ["define( 'WP_CONTENT_DIR', __DIR__ . '/content' );", { WP_CONTENT_DIR: expect.stringMatching(/.\/content$/) }],
+  ["define( 'COOKIEPATH', '/' );", { COOKIEPATH: "/" }],
+  ["define( 'RECIPES', '/srv/recipes' );", { RECIPES: "/srv/recipes" }],
+])("%s is still right", (line, expected) => {
+  expect(run(leaveOut(`<?php\n$table_prefix = 'wp_';\n${line}`))).toEqual({ ...expected, prefix: "wp_" });
+});
+
+test("what people have defined outlives a configuration that can't be used", () => {
+  const old = `<?php
+define( 'DB_NAME', 'bakery' );
+if ( ! defined( 'WP_DEBUG' ) ) { define( 'WP_DEBUG', true ); }
+define('WP_DEBUG', false);
+const BREAD = 'it\\'s "rye"';
+define("WP_MEMORY_LIMIT", 64 * 4 . "M");
+define('MULTISITE', true);
+define('KEY', get_key());
+define('TEXT', "$key");
+// define('OVEN', 'cold');
+require '/srv/bakery/missing.php';`;
+  const code = addDefinitions("<?php\n$table_prefix = 'wp_';\ndefine( 'DB_NAME', 'local' );", readDefinitions(old));
+  expect(run(code)).toEqual({
+    DB_NAME: "local",
+    WP_DEBUG: true,
+    BREAD: 'it\'s "rye"',
+    WP_MEMORY_LIMIT: "256M",
+    prefix: "wp_",
+  });
 });
 
 test("constants and a mark for UTF-8 don't keep the site from its database", () => {
@@ -69,5 +113,6 @@ test("white space without end doesn't keep the application busy", () => {
   const startedAt = performance.now();
   useOwnDatabase(`<?php define('DB_NAME',${" ".repeat(3000)}`);
   readMultiSite("\n".repeat(50_000));
+  readDefinitions(`<?php define('DB_NAME',${" ".repeat(3000)} const A =${" ".repeat(3000)}`);
   expect(performance.now() - startedAt).toBeLessThan(2000);
 });

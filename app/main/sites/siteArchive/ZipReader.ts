@@ -79,7 +79,7 @@ export class ZipReader {
 
   #unpack(item: ZipItem): Iterable<Buffer> | AsyncIterable<Buffer> {
     const { name, flags, method, packedSize, size } = item;
-    if (flags & 1) throw new Error(`"${name}" is protected by a password.`);
+    if (flags & 1) throw new Error("The archive is protected by a password.");
     if (method !== 0 && method !== 8) throw new Error(`"${name}" is packed in a way that Orvel can't read.`);
     const header = this.#readBlock(item.position, 30);
     const position = item.position + 30 + header.readUInt16LE(26) + header.readUInt16LE(28);

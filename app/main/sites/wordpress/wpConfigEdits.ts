@@ -30,6 +30,13 @@ export function addEnvironmentType(code: string): string {
   return insertAtStart(code, "Environment", [writeDefinition("WP_ENVIRONMENT_TYPE", "local")]);
 }
 
+/** Adds the constants that the configuration does not have itself, by their names. */
+export function addDefinitions(code: string, definitions: ReadonlyMap<string, string>): string {
+  const missing = [...definitions].filter(([name]) => !new RegExp(`(['"])${name}\\1`).test(code));
+  const lines = missing.map(([, definition]) => definition);
+  return lines.length > 0 ? insertAtStart(code, "From the earlier configuration", lines) : code;
+}
+
 export function addMultiSiteDefinitions(code: string, info: MultiSiteInfo): string {
   const { subdomains, path, domain, siteID, blogID } = info;
   const base = path || "/";
@@ -51,6 +58,11 @@ export function changeDomain(code: string, domain: string, protocol?: Protocol):
   const move = (address: string) => replaceHost(address, () => domain).replace(/^https?(?=:)/, protocol ?? "$&");
   const moved = ["WP_HOME", "WP_SITEURL"].reduce((current, name) => replaceText(current, name, move), code);
   return replaceText(moved, "DOMAIN_CURRENT_SITE", () => domain);
+}
+
+/** For a network that was in a folder of its domain. */
+export function moveNetworkToRoot(code: string): string {
+  return replaceText(code, "PATH_CURRENT_SITE", () => "/").replace(/(\$base\s*=\s*)(['"])[^'"]*\2/g, "$1'/'");
 }
 
 /** A value that is worked out, such as from the request, stays: it follows the domain by itself. */

@@ -1,6 +1,6 @@
 import { action, computed, makeObservable, observable, observableRef, runInAction } from "mobx";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
-import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
+import { proposeSiteNicename } from "../../../shared/helpers/proposeSiteNicename.ts";
 import { HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
@@ -10,6 +10,7 @@ import { whenFirstScreenIsShown } from "../../_helpers/firstScreen.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { pageContext } from "../../_helpers/pageContext.ts";
+import { SiteData } from "../../_helpers/SiteData.ts";
 import {
   createFromBackupProviderContainer,
   type CreateSiteDefinition,
@@ -117,7 +118,7 @@ export class CreateSiteStore {
   /** The domain and the folder follow the name. */
   readonly updateSiteName = (siteName: string): void => {
     const { sitesPath, tld } = this.#defaults;
-    const niceName = formatSiteNicename(siteName);
+    const niceName = proposeSiteNicename(siteName, tld, SiteData.getSites());
     const folder = sitesPath.endsWith("/") ? sitesPath : `${sitesPath}/`;
     this.updateSiteSettings({ siteName, siteDomain: niceName + tld, sitePath: folder + niceName });
   };

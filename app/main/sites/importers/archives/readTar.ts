@@ -1,10 +1,18 @@
 import { createReadStream } from "node:fs";
 import type { ReadEntry, TarReader } from "tar";
+import { decodeTarNames } from "./decodeTarNames.ts";
 
 /** Opens an archive that may be compressed. Fails while reading if it is damaged. */
 export async function openTar(path: string, onRead: (length: number) => void = () => {}): Promise<TarReader> {
-  const { TarReader } = await import("tar");
-  return new TarReader(readFile(path, onRead), { strict: true });
+  const tar = await import("tar");
+  const codecs = tar.zlibCodecs().map((codec) => ({
+    ...codec,
+    decompress: () => {
+      const { readable, writable } = codec.decompress();
+      return { writable, readable: readable.pipeThrough(decodeTarNames(tar)) };
+    },
+  }));
+  return new tar.TarReader(readFile(path, onRead), { strict: true, codecs });
 }
 
 async function* readFile(path: string, onRead: (length: number) => void): AsyncGenerator<Uint8Array> {

@@ -128,6 +128,21 @@ test("a file that a tar archive has twice does not come from elsewhere", async (
   expect(listTarget()).toEqual(["one"]);
 });
 
+test.each(["gnu", "pax", "ustar"])("a tar.gz in the format %s may have names in latin1", async (format) => {
+  const source = join(place, "source");
+  const folder = "menu".repeat(15);
+  mkdirSync(join(source, folder), { recursive: true });
+  const names = ["grün.txt", "grön.txt", `${folder}/${"crème".repeat(10)}.txt`];
+  for (const name of names) writeFileSync(Buffer.from(join(source, name), "latin1"), name);
+  symlinkSync(Buffer.from("grün.txt", "latin1"), Buffer.from(join(source, "été"), "latin1"));
+  const archive = join(place, "shop.tar.gz");
+  execFileSync("tar", ["-czf", archive, `--format=${format}`, "."], { cwd: source });
+  await unpack(archive);
+  expect(listTarget()).toEqual(["été", folder, ...names].toSorted());
+  for (const name of names) expect(readFileSync(join(target, name), "utf8")).toBe(name);
+  expect(readFileSync(join(target, "été"), "utf8")).toBe("grün.txt");
+});
+
 test("archives from Windows may have its separators and its old letters", async () => {
   const archive = await zip({ name: "gro~\\menu.txt" });
   const bytes = Buffer.from(readFileSync(archive, "latin1").replaceAll("gro~", "gro\xe1"), "latin1");
