@@ -40,7 +40,7 @@ test(
     await orvel.setPrompts("unanswered");
     const { id, httpPort, status } = await addSite(orvel, "shop");
     expect(status).toBe("running");
-    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining(join(orvel.home, "hosts")));
 
     const browser = await launchBrowser();
     const page = await browser.newPage();
@@ -123,7 +123,7 @@ test(
     await orvel.setPrompts("refused");
     await addSite(orvel, "shop");
     await addSite(orvel, "blog", { skipWPInstall: true });
-    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining(join(orvel.home, "hosts")));
     await orvelwp("stop", "--all");
 
     const { httpPort } = await findSite(orvel, "shop");
@@ -133,7 +133,7 @@ test(
     expect(await orvelwp("start", "--all")).toMatch(/Started site: blog \(http:\/\/localhost:\d+\)\n/);
     expect((await fetch(`http://localhost:${httpPort}`)).status).toBe(200);
 
-    const prompts = await orvel.prompts();
+    const prompts = (await orvel.prompts()).map((prompt) => prompt.replace(/orvel-install-\w+/, ""));
     expect(prompts).toEqual([...new Set(prompts)]);
     const errors = (await orvel.acts()).filter(({ act }) => act === "errorBox");
     expect(errors.map(({ args }) => args[0])).toEqual(["Uh-oh! Could not update hosts file"]);

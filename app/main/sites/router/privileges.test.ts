@@ -47,14 +47,19 @@ test.runIf(process.platform === "linux").each([
 });
 
 test.runIf(process.platform === "linux")(
-  "nginx gets the right to the web's ports, or the user learns why not",
+  "nginx gets the right to the web's ports, no program in its place, and the user learns why not",
   async () => {
     vi.spyOn(process, "getuid").mockReturnValue(1000);
-    install("setcap", "");
-    await setNginxBindCap("/opt/nginx");
-    expect(readLog("setcap")).toEqual(["cap_net_bind_service=+ep /opt/nginx"]);
+    const nginxPath = join(folder, "nginx");
+    writeFileSync(nginxPath, "nginx");
+    // It stands for the right, which goes with the file.
+    install("setcap", 'echo "with a right to ports" >>"$2"');
+    install("pkexec", `echo other >'${nginxPath}'; exec "$@"`);
+    await setNginxBindCap(nginxPath);
+    expect(readLog("setcap")).toEqual(["cap_net_bind_service=+ep file"]);
+    expect(readFileSync(nginxPath, "utf8")).toBe("nginxwith a right to ports\n");
     install("setcap", "echo not supported >&2");
-    await expect(setNginxBindCap("/opt/nginx")).rejects.toThrow("Unable to setcap on nginx.");
+    await expect(setNginxBindCap(nginxPath)).rejects.toThrow("Unable to setcap on nginx.");
   },
 );
 
