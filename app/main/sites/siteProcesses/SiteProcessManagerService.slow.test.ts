@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { EventEmitter, once } from "node:events";
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:net";
@@ -15,6 +15,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
+import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import type { Env } from "../../platform/env.ts";
 import type { Process, ProcessOptions } from "../../platform/processes/Process.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
@@ -32,8 +33,8 @@ let webServer: () => ProcessOptions[];
 let database: ProcessOptions;
 /** Add-ons stay until the process ends. */
 let isAddonBroken = false;
-/** Where the web servers seem to listen. */
-let webSocket: string;
+/** Where the web servers seem to listen. Without it, they have to do so at their port. */
+let webSocket: string | null;
 let listener: Server;
 /** What a site's start finds to download. */
 let downloads: string[];
@@ -61,6 +62,15 @@ class WebServer extends VuzererorService {
   }
   override start() {
     return webServer();
+  }
+}
+
+class MailCatcher extends VuzererorService {
+  readonly serviceName = "mailpit";
+  readonly label = "Mailpit";
+  readonly binVersion = "1.0.0";
+  override start() {
+    return [{ binPath: "/bin/sh", args: ["-c", "echo address already in use 127.0.0.1:10003 >&2; exit 1"] }];
   }
 }
 
@@ -381,6 +391,31 @@ test("a site whose port is taken waits for it, and takes another when it does no
   lasting.close();
 });
 
+// Only root can become another user.
+test.runIf(process.getuid?.() === 0)(
+  "a site moves on when another person takes its port just before its server",
+  async () => {
+    const ports: number[] = [];
+    let other: ChildProcess | undefined;
+    webSocket = null;
+    webServer = () => {
+      const { httpPort } = services.siteData.getSite("shop")!;
+      ports.push(httpPort!);
+      const args = ["-S", `127.0.0.1:${httpPort}`, "-t", "/"];
+      other ??= spawn("setpriv", ["--reuid=54321", "--clear-groups", "php", ...args], { cwd: "/", stdio: "ignore" });
+      // Nothing else may happen before that.
+      while (!isTakenByOthers(ports[0]!)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10);
+      return [{ binPath: "php", args }];
+    };
+    await processManager.start(addSite());
+    other!.kill();
+    expect(processManager.getSiteStatus({ id: "shop" })).toBe("running");
+    expect([ports.length, services.siteData.getSite("shop")!.httpPort]).toEqual([2, ports[1]]);
+    expect(ports[1]).toBeGreaterThan(ports[0]!);
+    expect(showErrorBox).not.toHaveBeenCalled();
+  },
+);
+
 test("of several sites those that can start do", async () => {
   const ids = [addSite("a").id, "gone", addSite("b").id];
   await expect(processManager.startSites(ids)).rejects.toThrow("gone");
@@ -453,4 +488,17 @@ test("clients start and stop sites over GraphQL and follow their statuses", asyn
   expect(await ask("{ sites { status } }")).toEqual({ data: { sites: [{ status: "halted" }] } });
   await client.dispose();
   await services.graphql.onDestroy();
+});
+
+// Sites have the mail catcher from here on.
+test("a site runs on without its mail catcher, and people learn why", async () => {
+  services.vuzererorServices.registerService(MailCatcher, "mailpit", "1.0.0");
+  const site = addSite();
+  await processManager.start(site);
+  await expect
+    .poll(() => showErrorBox.mock.calls, { timeout: 10_000 })
+    .toEqual([
+      ['Uh-oh! The site "shop" runs, but without Mailpit.', expect.stringContaining("already in use 127.0.0.1:10003")],
+    ]);
+  expect(processManager.getSiteStatus(site)).toBe("running");
 });

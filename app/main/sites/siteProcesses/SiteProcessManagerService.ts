@@ -7,6 +7,7 @@ import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
+import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
 import type { Process } from "../../platform/processes/Process.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -270,7 +271,7 @@ export class SiteProcessManagerService {
       // The site may have changed or been deleted while this waited for its turn.
       const site = findSite(siteData, id);
       try {
-        const start = this.#start(site, options);
+        const start = this.#startAtFreePorts(site, options);
         this.#startsUnderWay.add(start);
         await start.finally(() => this.#startsUnderWay.delete(start));
       } catch (error) {
@@ -282,6 +283,18 @@ export class SiteProcessManagerService {
         throw error;
       }
     });
+  }
+
+  /** Other people can take a port after it was found free. Then the site gets another one. */
+  async #startAtFreePorts(site: Site, options: Record<StartOption, boolean>): Promise<void> {
+    for (let triesLeft = 3; ; triesLeft--) {
+      try {
+        return await this.#start(site, triesLeft === 3 ? options : { ...options, useCheckPort: true });
+      } catch (error) {
+        if (triesLeft === 0 || !(error instanceof ServerError) || !hasLostPort(site)) throw error;
+        this.#logger.warn("Another user has taken a port of this site.", { siteId: site.id, error });
+      }
+    }
   }
 
   async #start(storedSite: Site, options: Record<StartOption, boolean>): Promise<void> {
@@ -310,6 +323,12 @@ export class SiteProcessManagerService {
       siteDatabase: this.#services.siteDatabase,
       vuzererorServices,
       onDead: (dead) => this.#reportDeadServer(dead),
+      onMissingExtra: ({ label }, error) =>
+        this.#services.errorHandler.tell({
+          title: `Uh-oh! The site "${site.name}" runs, but without ${label}.`,
+          text: error.messageWithoutLog,
+          error,
+        }),
     });
     this.#startedSites.set(siteId, servers);
     servers.start((role) => role === "db");
@@ -448,6 +467,11 @@ export class SiteProcessManagerService {
       return started.site;
     }
   }
+}
+
+function hasLostPort({ services }: Site): boolean {
+  const ports = Object.values(services).flatMap((service) => Object.values(service.ports ?? {}).flat());
+  return ports.some(isTakenByOthers);
 }
 
 /** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */
