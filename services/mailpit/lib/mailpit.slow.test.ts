@@ -174,18 +174,24 @@ test("a page whose own name leads to this machine can't read the mails", async (
   expect(response.statusCode).toBe(403);
 });
 
-test.runIf(process.getuid?.() === 0)("other users of this machine can neither read nor delete mails", async () => {
-  await store.add(Buffer.from("Subject: New password\r\n\r\n"), { from: "", recipients: [] });
-  const port = portOf(pages);
-  const asNobody = { uid: 65_534, gid: 65_534, cwd: "/" };
-  const script = (method: string, end: string) => [
-    "-c",
-    `exec 3<>/dev/tcp/127.0.0.1/${port}
+test.runIf(process.getuid?.() === 0)(
+  "other users of this machine can neither read, delete nor send mails",
+  async () => {
+    await store.add(Buffer.from("Subject: New password\r\n\r\n"), { from: "", recipients: [] });
+    const port = portOf(pages);
+    const asNobody = { uid: 65_534, gid: 65_534, cwd: "/" };
+    const script = (method: string, end: string) => [
+      "-c",
+      `exec 3<>/dev/tcp/127.0.0.1/${port}
     printf '${method} /mails HTTP/1.1\r\nHost: localhost:${port}\r\nConnection: close\r\n\r\n' >&3; ${end}`,
-  ];
-  const { stdout } = await promisify(execFile)("/bin/bash", script("GET", "cat <&3"), asNobody);
-  expect(stdout).toMatch(/^HTTP\/1.1 403/);
-  // This client disconnects before its request is read.
-  spawnSync("/bin/bash", script("DELETE", "exit"), asNobody);
-  expect(await (await ask("/mails")).json()).toMatchObject([{ subject: "New password" }]);
-});
+    ];
+    const { stdout } = await promisify(execFile)("/bin/bash", script("GET", "cat <&3"), asNobody);
+    expect(stdout).toMatch(/^HTTP\/1.1 403/);
+    // This client disconnects before its request is read.
+    spawnSync("/bin/bash", script("DELETE", "exit"), asNobody);
+    // They could also push out the site's own mails by very many.
+    const mail = `exec 3<>/dev/tcp/127.0.0.1/${portOf(receiver)}; printf '${envelope.join(String.raw`\r\n`)}\r\n.\r\nQUIT\r\n' >&3; cat <&3`;
+    await promisify(execFile)("/bin/bash", ["-c", mail], asNobody).catch(() => {});
+    expect(await (await ask("/mails")).json()).toMatchObject([{ subject: "New password" }]);
+  },
+);

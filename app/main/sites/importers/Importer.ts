@@ -197,7 +197,7 @@ export abstract class Importer {
     };
     let missingBytes: number | undefined;
     try {
-      await mkdir(longPath, { recursive: true });
+      await mkdir(longPath, { recursive: true, mode: 0o700 });
       this.originPath ??= await mkdtemp(join(longPath, ".import-"));
       if (!this.#newPlaces.includes(longPath)) this.#noteNewPlaces([this.originPath]);
       const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };

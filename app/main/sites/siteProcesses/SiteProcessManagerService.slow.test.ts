@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { EventEmitter, once } from "node:events";
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:net";
@@ -8,6 +8,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { createClient } from "graphql-ws";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { canBecomeAnother, listenAsAnother } from "../../../../test/support/listenAsAnother.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../shared/models/Site.ts";
@@ -15,7 +16,6 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
-import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import type { Env } from "../../platform/env.ts";
 import type { Process, ProcessOptions } from "../../platform/processes/Process.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
@@ -391,30 +391,23 @@ test("a site whose port is taken waits for it, and takes another when it does no
   lasting.close();
 });
 
-// Only root can become another user.
-test.runIf(process.getuid?.() === 0)(
-  "a site moves on when another person takes its port just before its server",
-  async () => {
-    const ports: number[] = [];
-    let other: ChildProcess | undefined;
-    webSocket = null;
-    webServer = () => {
-      const { httpPort } = services.siteData.getSite("shop")!;
-      ports.push(httpPort!);
-      const args = ["-S", `127.0.0.1:${httpPort}`, "-t", "/"];
-      other ??= spawn("setpriv", ["--reuid=54321", "--clear-groups", "php", ...args], { cwd: "/", stdio: "ignore" });
-      // Nothing else may happen before that.
-      while (!isTakenByOthers(ports[0]!)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10);
-      return [{ binPath: "php", args }];
-    };
-    await processManager.start(addSite());
-    other!.kill();
-    expect(processManager.getSiteStatus({ id: "shop" })).toBe("running");
-    expect([ports.length, services.siteData.getSite("shop")!.httpPort]).toEqual([2, ports[1]]);
-    expect(ports[1]).toBeGreaterThan(ports[0]!);
-    expect(showErrorBox).not.toHaveBeenCalled();
-  },
-);
+test.runIf(canBecomeAnother)("a site moves on when another person takes its port just before its server", async () => {
+  const ports: number[] = [];
+  let other: Disposable | undefined;
+  webSocket = null;
+  webServer = () => {
+    const { httpPort } = services.siteData.getSite("shop")!;
+    ports.push(httpPort!);
+    other ??= listenAsAnother(httpPort!);
+    return [{ binPath: "php", args: ["-S", `127.0.0.1:${httpPort}`] }];
+  };
+  await processManager.start(addSite());
+  other![Symbol.dispose]();
+  expect(processManager.getSiteStatus({ id: "shop" })).toBe("running");
+  expect([ports.length, services.siteData.getSite("shop")!.httpPort]).toEqual([2, ports[1]]);
+  expect(ports[1]).toBeGreaterThan(ports[0]!);
+  expect(showErrorBox).not.toHaveBeenCalled();
+});
 
 test("of several sites those that can start do", async () => {
   const ids = [addSite("a").id, "gone", addSite("b").id];
