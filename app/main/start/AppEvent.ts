@@ -6,8 +6,6 @@ type ListeningService = {
 
 /** These have their place in the order already. Each leaves this list when it is built. */
 type ComingService =
-  | "capi"
-  | "capiPolling"
   | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
@@ -18,13 +16,9 @@ type ComingService =
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "rsync"
-  | "sshKey"
   | "workspaceCache"
-  | "velOAuth"
   | "velPull"
   | "velPush"
-  | "dropbox"
-  | "googleDrive"
   | "backupService";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
@@ -83,7 +77,6 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
-  velOAuth: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

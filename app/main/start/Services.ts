@@ -5,6 +5,7 @@ import type { CliSocketService } from "../features/cli/CliSocketService.ts";
 import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
+import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VSCodeService } from "../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import type { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
@@ -25,6 +26,7 @@ import type { SitesFloor } from "../sites/SitesFloor.ts";
 export interface Services extends SitesFloor, AccountsFloor {
   adminer: AdminerService;
   blueprints: BlueprintsService;
+  capiPolling: PollingService;
   cliInstaller: CliInstaller;
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;

@@ -21,8 +21,13 @@ import { AddSiteService } from "../sites/newSites/AddSiteService.ts";
 import { UnfinishedSites } from "../sites/newSites/UnfinishedSites.ts";
 import { AdminerService } from "../features/adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../platform/analytics/AnalyticsV2Service.ts";
+import { DropboxService } from "../accounts/cloudStorage/DropboxService.ts";
+import { GoogleDriveService } from "../accounts/cloudStorage/GoogleDriveService.ts";
 import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
+import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
+import { SSHKeyService } from "../accounts/veltrane/SSHKeyService.ts";
+import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
 import { MultiSiteService } from "../sites/addresses/MultiSiteService.ts";
@@ -35,6 +40,7 @@ import { ConfigTemplatesService } from "../sites/configTemplates/ConfigTemplates
 import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
+import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
@@ -103,6 +109,8 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     blueprints: { singleton: BlueprintsService },
     browserManager: { singleton: BrowserManagerService },
     cache: { transient: Cache },
+    capi: { singleton: CAPIService },
+    capiPolling: { singleton: PollingService },
     changeSiteDomain: { singleton: ChangeSiteDomainService },
     cliInstaller: { singleton: CliInstaller },
     cliSocket: { singleton: CliSocketService },
@@ -111,9 +119,11 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
+    dropbox: { singleton: DropboxService },
     errorHandler: { singleton: ErrorHandlerService },
     exportSite: { singleton: ExportSiteService },
     featureFlags: { singleton: FeatureFlagService },
+    googleDrive: { singleton: GoogleDriveService },
     graphql: { singleton: GraphQLService },
     hostsFile: { value: HostsFileService },
     httpGateway: { singleton: HttpGateway },
@@ -137,12 +147,14 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteQueue: { singleton: SiteQueue },
     siteShellEntry: { singleton: SiteShellEntryService },
     sitesOrganization: { singleton: SitesOrganizationService },
+    sshKey: { singleton: SSHKeyService },
     ssh: { singleton: SshService },
     support: { singleton: SupportService },
     supportFeeds: { singleton: SupportFeedsService },
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
+    velOAuth: { singleton: VelOAuthService },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
     vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },
