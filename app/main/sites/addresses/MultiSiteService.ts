@@ -33,12 +33,12 @@ export class MultiSiteService {
     });
   }
 
-  /** Also those with a domain of their own, if the user agrees. */
+  /** Also those with a domain of their own, if the user agrees. The site's queue does not wait for the answer. */
   async #syncAll(site: Site): Promise<void> {
-    const addresses = await this.#listAddresses(site);
+    const addresses = await this.#services.siteQueue.run(site.id, () => this.#listAddresses(site));
     const ownAddresses = addresses.filter(isBelow(site));
-    const foreignAddresses = addresses.filter((address) => !ownAddresses.includes(address));
-    const isAgreed = foreignAddresses.length > 0 && (await this.#askForDomains(site, foreignAddresses));
+    const otherAddresses = addresses.filter((address) => !ownAddresses.includes(address));
+    const isAgreed = otherAddresses.length > 0 && (await this.#askForDomains(site, otherAddresses));
     this.#store(site, isAgreed ? addresses : ownAddresses);
   }
 
@@ -58,8 +58,8 @@ export class MultiSiteService {
     const { response } = await this.#services.desktopShell.dialogs.showMessageBox(globalThis.mainWindow ?? null, {
       type: "question",
       title: "Other domains",
-      message: `The network "${name}" has sites under other domains:\n\n${[...domains].join("\n")}\n\nShall they lead to this network on this computer, in place of the websites that are there?`,
-      buttons: ["Leave Them", "Lead Them Here"],
+      message: `The network "${name}" also has sites under other domains:\n\n${[...domains].join("\n")}\n\nIf you add them, they lead to this network on this computer, and not to the live websites.`,
+      buttons: ["Leave Them Out", "Add Them"],
       defaultId: 0,
       cancelId: 0,
     });
