@@ -94,11 +94,15 @@ test("what is written at a site's own port is stored with its address", { timeou
 // Only root can become yet another user.
 test.runIf(process.getuid?.() === 0)("other people see a site, but can't sign in", { timeout: 120_000 }, async () => {
   const { httpPort } = await addSite(orvel, "shop");
-  const visit = async (path: string) => {
-    const request = ["curl", "-so", "/dev/null", "-w", "%{http_code}", `http://localhost:${httpPort}${path}`];
-    return (await promisify(execFile)("setpriv", ["--reuid=54321", "--clear-groups", ...request])).stdout;
+  const visit = async (path: string, cookie = "") => {
+    const request = ["curl", "-so", "/dev/null", "-w", "%{http_code}", "-b", cookie];
+    const words = ["--reuid=54321", "--clear-groups", ...request, `http://localhost:${httpPort}${path}`];
+    return (await promisify(execFile)("setpriv", words)).stdout;
   };
-  expect([await visit("/"), await visit("/wp-login.php")]).toEqual(["200", "403"]);
+  expect([await visit("/"), await visit("/", "theme=dark")]).toEqual(["200", "200"]);
+  for (const path of ["/wp-login.php", "/wp-admin/", "/xmlrpc.php"]) expect(await visit(path)).toBe("403");
+  // Of the administrator, whose browser sends it to every port of the domain.
+  expect(await visit("/", "wordpress_logged_in_0=ann")).toBe("403");
 });
 
 test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {

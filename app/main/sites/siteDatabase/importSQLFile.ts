@@ -78,8 +78,9 @@ export function createImportSQLFile(
 
 async function restrictInvokers(service: VuzererorService, rows: string): Promise<void> {
   for (const row of rows.split("\n").filter(Boolean)) {
-    // Without the switch, the client would run commands that it finds in names.
-    await runClient(service, ["--binary-mode"], [Readable.from([restrictInvoker(row)])]);
+    // Without the first switch, the client would run commands that it finds in names.
+    const args = ["--binary-mode", "--default-character-set=utf8mb4"];
+    await runClient(service, args, [Readable.from([restrictInvoker(row)])]);
   }
 }
 
