@@ -291,7 +291,9 @@ export class SiteProcessManagerService {
       try {
         return await this.#start(site, triesLeft === 3 ? options : { ...options, useCheckPort: true });
       } catch (error) {
-        if (triesLeft === 0 || !(error instanceof ServerError) || !hasLostPort(site)) throw error;
+        // The start may have moved the site to other ports.
+        const hasLostPort = listPorts(findSite(this.#services.siteData, site.id)).some(isTakenByOthers);
+        if (triesLeft === 0 || !(error instanceof ServerError) || !hasLostPort) throw error;
         this.#logger.warn("Another user has taken a port of this site.", { siteId: site.id, error });
       }
     }
@@ -469,9 +471,8 @@ export class SiteProcessManagerService {
   }
 }
 
-function hasLostPort({ services }: Site): boolean {
-  const ports = Object.values(services).flatMap((service) => Object.values(service.ports ?? {}).flat());
-  return ports.some(isTakenByOthers);
+function listPorts({ services }: Site): number[] {
+  return Object.values(services).flatMap(({ ports }) => Object.values(ports ?? {}).flat());
 }
 
 /** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */
