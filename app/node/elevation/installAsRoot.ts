@@ -9,12 +9,18 @@ interface Installation {
   content: Uint8Array;
   /** Where the file goes as a rule. No link. */
   target: string;
-  /** A line for `/bin/sh`, which finds the content in `file`, the target in `$1` and the arguments from `$2` on. */
+  /**
+   * A line for `/bin/sh`, which finds the content in `file`, the target in `$1` and the arguments from `$2` on. `moveToTarget`
+   * is a part of it for most.
+   */
   command: string;
   args?: string[];
 }
 
 const digestProgram = process.platform === "darwin" ? "shasum -a 256" : "sha256sum";
+
+/** Whoever may write there could have put a link to one of the system's folders in the target's place. */
+export const moveToTarget = process.platform === "linux" ? 'mv -fT file "$1"' : 'mv -f file "$1"';
 
 const preparation = [
   // Beside the target, so that the file gets there by renaming.
@@ -25,7 +31,7 @@ const preparation = [
   `trap 'rm -f file; rmdir "$folder"' EXIT`,
   'cat "$1" >file',
   expectDigest("file", "$2"),
-  "shift 2",
+  "shift 3",
 ].join(" && ");
 
 /**
@@ -38,9 +44,11 @@ export async function installAsRoot({ content, target, command, args = [] }: Ins
   try {
     const source = join(folder, "file");
     await writeFile(source, content);
-    const place = join(await realpath(dirname(target)), basename(target));
+    const name = basename(target);
+    const place = join(await realpath(dirname(target)), name);
     const script = `${preparation} && { ${command}; }`;
-    return await sudo("/bin/sh", ["-c", script, "sh", source, createDigest(content), place, ...args]);
+    // Seen from the folder beside it, the target stays where it is, whatever happens to the folders above.
+    return await sudo("/bin/sh", ["-c", script, "sh", source, createDigest(content), place, `../${name}`, ...args]);
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

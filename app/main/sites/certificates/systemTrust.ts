@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { execOutputs } from "../../../node/commands/execPromise.ts";
-import { installAsRoot } from "../../../node/elevation/installAsRoot.ts";
+import { installAsRoot, moveToTarget } from "../../../node/elevation/installAsRoot.ts";
 import { sudo } from "../../../node/elevation/sudo.ts";
 
 /** Where a Linux system takes further certificates from, and the program that hands them on to all others. */
@@ -44,7 +44,7 @@ export async function trustBySystem(
   const store = findStore(stores);
   if (!store) return;
   // A copy that the system has not taken up would pass for a trusted one.
-  const command = `chmod 644 file && mv -f file "$1" && ${store.update} || { rm -f "$1"; exit 1; }`;
+  const command = `chmod 644 file && ${moveToTarget} && ${store.update} || { rm -f "$1"; exit 1; }`;
   await installAsRoot({ content, target: getCopyPath(store, domain), command });
 }
 

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, realpath, rm, stat, writeFile } from "node:fs/promis
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Outputs } from "../../../node/commands/execPromise.ts";
-import { createDigest, expectDigest, installAsRoot } from "../../../node/elevation/installAsRoot.ts";
+import { createDigest, expectDigest, installAsRoot, moveToTarget } from "../../../node/elevation/installAsRoot.ts";
 import { sudo, SudoError } from "../../../node/elevation/sudo.ts";
 import { replaceHostsBlock } from "./hostsBlock.ts";
 
@@ -17,7 +17,7 @@ const command = [
   'chown "$3" file',
   "sync file",
   // In a container the file is a mount, onto which nothing can be moved.
-  '{ mv -f file "$1" || cat file >"$1"; }',
+  `{ ${moveToTarget} || cat file >"$1"; }`,
 ].join(" && ");
 
 /** Gives the system's hosts file the lines for these domains. People are asked for administrator rights. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -54,8 +54,12 @@ test.runIf(process.platform === "linux")(
     writeFileSync(nginxPath, "nginx");
     // It stands for the right, which goes with the file.
     install("setcap", 'echo "with a right to ports" >>"$2"');
-    install("pkexec", `echo other >'${nginxPath}'; exec "$@"`);
+    // While the prompt is open, another program of the user exchanges nginx for a link to where only root may write.
+    const systemFolder = join(folder, "system");
+    mkdirSync(systemFolder);
+    install("pkexec", `ln -sfn '${systemFolder}' '${nginxPath}'; exec "$@"`);
     await setNginxBindCap(nginxPath);
+    expect(readdirSync(systemFolder)).toEqual([]);
     expect(readLog("setcap")).toEqual(["cap_net_bind_service=+ep file"]);
     expect(readFileSync(nginxPath, "utf8")).toBe("nginxwith a right to ports\n");
     install("setcap", "echo not supported >&2");
