@@ -1,4 +1,4 @@
-import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
+import { isInDomain } from "../../../shared/helpers/isInDomain.ts";
 import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -28,23 +28,23 @@ export class MultiSiteService {
    */
   async syncSubdomains(site: Site): Promise<void> {
     await this.#services.siteQueue.run(site.id, async () => {
-      const addresses = await this.#listAddresses(site);
-      this.#store(site, addresses.filter(isBelow(site)));
+      const { own = [] } = await this.#listAddresses(site);
+      this.#store(site, own);
     });
   }
 
   /** Also those with a domain of their own, if the user agrees. The site's queue does not wait for the answer. */
   async #syncAll(site: Site): Promise<void> {
-    const addresses = await this.#services.siteQueue.run(site.id, () => this.#listAddresses(site));
-    const ownAddresses = addresses.filter(isBelow(site));
-    const otherAddresses = addresses.filter((address) => !ownAddresses.includes(address));
-    const isAgreed = otherAddresses.length > 0 && (await this.#askForDomains(site, otherAddresses));
-    this.#store(site, isAgreed ? addresses : ownAddresses);
+    const { own = [], other = [] } = await this.#services.siteQueue.run(site.id, () => this.#listAddresses(site));
+    const isAgreed = other.length > 0 && (await this.#askForDomains(site, other));
+    this.#store(site, isAgreed ? [...own, ...other] : own);
   }
 
-  async #listAddresses(site: Site): Promise<string[]> {
+  async #listAddresses(site: Site): Promise<Partial<Record<"own" | "other", string[]>>> {
     const output = await this.#services.wpCli.run(site, ["site", "list", "--field=url"]);
-    return output.trim().split(/\r?\n/);
+    return Object.groupBy(output.trim().split(/\r?\n/), (address) =>
+      isInDomain(URL.parse(address)?.host ?? "", site.host) ? "own" : "other",
+    );
   }
 
   #store({ id }: Site, multiSiteDomains: string[]): void {
@@ -65,8 +65,4 @@ export class MultiSiteService {
     });
     return response === 1;
   }
-}
-
-function isBelow({ host }: Site): (address: string) => boolean {
-  return (address) => `.${URL.parse(address)?.host.toLowerCase() ?? ""}`.endsWith(`.${toComparableDomain(host)}`);
 }
