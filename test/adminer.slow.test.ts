@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -61,7 +62,7 @@ function listServers(): string[] {
   return stdout.split("\n").filter((line) => line.startsWith(orvel.userDataPath) && line.includes(" -S "));
 }
 
-const listFolders = async () => (await readdir(temporaryFolder)).filter((name) => name.startsWith("orvel-adminer-"));
+const findSessions = () => existsSync(join(orvel.userDataPath, "run", "shop", "adminer"));
 
 async function runSql(sql: string): Promise<void> {
   await page.locator("#menu").getByRole("link", { name: "SQL command" }).click();
@@ -129,24 +130,25 @@ test("a query that takes long holds up no other page", async () => {
 
 test("server and sessions go with the site or the application, and the next start lets the same browser in", async () => {
   const { pathname, search } = new URL(page.url());
-  expect(await listFolders()).toHaveLength(1);
+  expect(findSessions()).toBe(true);
   await stopSite();
-  expect([listServers(), await listFolders()]).toEqual([[], []]);
+  expect([listServers(), findSessions()]).toEqual([[], false]);
 
   await requestDatabase();
   await expect
     .poll(() => listActs("errorBox"))
     .toEqual([["Uh-oh! Unable to open the database.", expect.stringContaining("Site is not running.")]]);
-  expect([listServers(), await listFolders()]).toEqual([[], []]);
+  expect([listServers(), findSessions()]).toEqual([[], false]);
 
-  // Leaves a folder behind, like an application that was killed.
-  await mkdir(join(temporaryFolder, "orvel-adminer-shop-7", "keys"), { recursive: true });
+  // Anybody could prepare a folder in the temporary one, with links to what is to be deleted.
+  const foreignFolder = join(temporaryFolder, "orvel-adminer-shop-7");
+  await mkdir(foreignFolder);
   await startSite();
   const { length } = await listActs("openExternal");
   await Promise.all([requestDatabase(), requestDatabase()]);
   await expect.poll(() => listActs("openExternal"), { timeout: 10_000 }).toHaveLength(length + 2);
   const [first, second] = (await listActs("openExternal")).slice(-2).map(([address]) => new URL(address as string));
-  expect([second!.origin, (await listFolders()).length]).toEqual([first!.origin, 1]);
+  expect(second!.origin).toBe(first!.origin);
   // The new server may have the same port as the old one, and then gets the cookies of the old tab.
   expect((await page.goto(first!.origin + pathname + search))!.status()).toBe(403);
   await page.goto(first!.href);
@@ -154,5 +156,5 @@ test("server and sessions go with the site or the application, and the next star
 
   orvel.process.kill("SIGTERM");
   await orvel.ended();
-  expect(await listFolders()).toEqual([]);
+  expect([findSessions(), existsSync(foreignFolder)]).toEqual([false, true]);
 });

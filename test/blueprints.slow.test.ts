@@ -160,6 +160,7 @@ test("a new site is made from a Blueprint by keyboard, and only once", async () 
   await page.getByRole("dialog", { name: "Starter blueprint details" }).waitFor();
   await page.keyboard.press("Escape");
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
+  await page.getByText("The code of a Blueprint runs with your rights").waitFor();
 
   await options.first().press("ArrowDown");
   await page.keyboard.press("Enter");

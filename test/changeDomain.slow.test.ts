@@ -34,7 +34,10 @@ beforeAll(async () => {
   routerPorts = await findFreePorts(2);
   browser = await launchBrowser();
   await start();
-  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  await orvel.answerDialogs([
+    { act: "errorBox", answer: null },
+    { act: "messageBox", match: "sites under other domains", answer: { response: 1 } },
+  ]);
   shop = await addSite(orvel, "shop", { domain: "my.shop.local" });
 }, 120_000);
 afterAll(async () => {

@@ -25,7 +25,10 @@ beforeAll(async () => {
   browser = await launchBrowser();
   mainWindow = await browser.newPage();
   await mainWindow.goto(await orvel.nextWindow());
-  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  await orvel.answerDialogs([
+    { act: "errorBox", answer: null },
+    { act: "messageBox", match: "sites under other domains", answer: { response: 1 } },
+  ]);
   shop = await addSite(orvel, "shop");
   await mkdir(join(shop.path, "app/public/wp-content/uploads"), { recursive: true });
   await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Rye");

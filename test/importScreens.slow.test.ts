@@ -67,6 +67,7 @@ test("the keyboard alone turns an archive into a running site, and a double clic
   await page.keyboard.press("Control+I");
   await siteName().waitFor();
   await page.getByText(archive).waitFor();
+  await page.getByText("The code of an archive runs with your rights").waitFor();
   expect(await siteName().inputValue()).toBe("shop");
   await page.keyboard.press("Control+A");
   await page.keyboard.type("Lantern Books");

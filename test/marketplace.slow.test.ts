@@ -73,6 +73,7 @@ test("an add-on of the library has a page, from which it is installed", async ()
   await link("Log Lens").click();
   await page.getByRole("heading", { name: "Log Lens" }).waitFor();
   await page.getByText("Made with care.").waitFor();
+  await page.getByText("The code of an Add-on runs with your rights").waitFor();
   expect(await link("Visit Website").getAttribute("href")).toBe("https://lantern.example");
   expect(await page.locator("a[href^=javascript]").count()).toBe(0);
   await link("Release notes").click();

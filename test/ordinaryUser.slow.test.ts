@@ -122,11 +122,15 @@ test("what is written at a site's own port is stored with its address", { timeou
 // Only root can become yet another user.
 test.runIf(process.getuid?.() === 0)("other people see a site, but can't sign in", { timeout: 120_000 }, async () => {
   const { httpPort } = await addSite(orvel, "shop");
-  const visit = async (path: string) => {
-    const request = ["curl", "-so", "/dev/null", "-w", "%{http_code}", `http://localhost:${httpPort}${path}`];
-    return (await promisify(execFile)("setpriv", ["--reuid=54321", "--clear-groups", ...request])).stdout;
+  const visit = async (path: string, cookie = "") => {
+    const request = ["curl", "-so", "/dev/null", "-w", "%{http_code}", "-b", cookie];
+    const words = ["--reuid=54321", "--clear-groups", ...request, `http://localhost:${httpPort}${path}`];
+    return (await promisify(execFile)("setpriv", words)).stdout;
   };
-  expect([await visit("/"), await visit("/wp-login.php")]).toEqual(["200", "403"]);
+  expect([await visit("/"), await visit("/", "theme=dark")]).toEqual(["200", "200"]);
+  for (const path of ["/wp-login.php", "/wp-admin/", "/xmlrpc.php"]) expect(await visit(path)).toBe("403");
+  // Of the administrator, whose browser sends it to every port of the domain.
+  expect(await visit("/", "wordpress_logged_in_0=ann")).toBe("403");
 });
 
 test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {
@@ -160,7 +164,7 @@ test(
     await orvel.setPrompts("refused");
     await addSite(orvel, "shop");
     await addSite(orvel, "blog", { skipWPInstall: true });
-    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining("updateHostsFile"));
+    await expect.poll(() => orvel.prompts()).toContainEqual(expect.stringContaining(join(orvel.home, "hosts")));
     await orvelwp("stop", "--all");
 
     const { httpPort } = await findSite(orvel, "shop");
@@ -170,7 +174,7 @@ test(
     expect(await orvelwp("start", "--all")).toMatch(/Started site: blog \(http:\/\/localhost:\d+\)\n/);
     expect((await fetch(`http://localhost:${httpPort}`)).status).toBe(200);
 
-    const prompts = await orvel.prompts();
+    const prompts = (await orvel.prompts()).map((prompt) => prompt.replace(/orvel-install-\w+/, ""));
     expect(prompts).toEqual([...new Set(prompts)]);
     const errors = (await orvel.acts()).filter(({ act }) => act === "errorBox");
     expect(errors.map(({ args }) => args[0])).toEqual(["Uh-oh! Could not update hosts file"]);

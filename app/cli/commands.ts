@@ -87,7 +87,7 @@ const descriptions: Record<string, Command> = {
       "wp-username": { type: "string", description: "WordPress admin username" },
       "wp-password": {
         type: "string",
-        description: "WordPress admin password. With npx, others on this computer can see it while the command runs",
+        description: "WordPress admin password, random if left out. Others on this computer can see it while npx runs",
       },
       "wp-email": { type: "string", description: "WordPress admin email" },
       language: { type: "string", description: "WordPress language, e.g. en_US" },

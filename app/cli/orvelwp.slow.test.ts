@@ -108,7 +108,7 @@ test("help and version stand on standard output", async () => {
     stderr: "",
     stdout: expect.stringMatching(/cli <site> +Run a WP-CLI/) as string,
   });
-  expect(ownHelp!.stdout).toMatch(/--web-server <value> +Web server, e\.g\. nginx-1\.26\.1/);
+  expect(ownHelp!.stdout).toMatch(/--wp-password <value> .*left out.*Others on this computer can see it/);
   expect(version!.stdout).toMatch(/^\d+\.\d+\.\d+\n$/);
   expect(versionLine!.stdout).toBe(`Orvel version ${version!.stdout}`);
 });

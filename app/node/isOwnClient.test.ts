@@ -1,7 +1,7 @@
-import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { expect, test } from "vitest";
+import { canBecomeAnother, listenAsAnother } from "../../test/support/listenAsAnother.ts";
 import { findOwner, isTakenByOthers } from "./isOwnClient.ts";
 
 const connection = { localPort: 10010, remotePort: 50123 };
@@ -27,17 +27,13 @@ test.each([
   expect(findOwner(connection, platform, () => output)).toBe(isOwn);
 });
 
-// Only root can become another user.
-test.runIf(process.getuid?.() === 0)("a port is known to be taken by another person, and not by oneself", async () => {
+test.runIf(canBecomeAnother)("a port is known to be taken by another person, and not by oneself", async () => {
   const own = createServer().listen(0, "127.0.0.1");
   await once(own, "listening");
   const { port } = own.address() as AddressInfo;
   expect(isTakenByOthers(port)).toBe(false);
   own.close();
   await once(own, "close");
-
-  const server = ["php", "-S", `127.0.0.1:${port}`, "-t", "/"];
-  const other = spawn("setpriv", ["--reuid=54321", "--clear-groups", ...server], { cwd: "/", stdio: "ignore" });
-  await expect.poll(() => isTakenByOthers(port)).toBe(true);
-  other.kill();
+  using _other = listenAsAnother(port);
+  expect(isTakenByOthers(port)).toBe(true);
 });

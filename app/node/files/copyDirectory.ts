@@ -71,7 +71,8 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
 
 async function openFolder({ source, target }: Item, folders: Folder[]): Promise<Item[]> {
   const [{ mode }, entries] = await Promise.all([stat(source), readdir(source, { withFileTypes: true })]);
-  await mkdir(target, { recursive: true });
+  // Whoever steps into a folder while it is open can stay there. We have to write into it.
+  await mkdir(target, { recursive: true, mode: mode | 0o700 });
   folders.push({ path: target, mode });
   return entries.map((kind) => ({ kind, source: join(source, kind.name), target: join(target, kind.name) }));
 }

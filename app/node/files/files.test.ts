@@ -59,6 +59,15 @@ describe("copyDirectory", () => {
     for (const copy of ["site", "copies/site"]) chmodSync(inFolder(copy, "app/locked"), 0o755);
   });
 
+  test.skipIf(process.platform === "win32")("never opens a closed folder to others", async () => {
+    mkdirSync(inFolder("site"), { mode: 0o700 });
+    write("site/wp-config.php", "");
+    const modes: string[] = [];
+    const isWanted = (path: string) => path === inFolder("site") || modes.push(permissions("copy")) > 0;
+    await copyDirectory(inFolder("site"), inFolder("copy"), { isWanted });
+    expect(modes).toEqual(["700"]);
+  });
+
   test("misses nothing that is removed meanwhile, unless it is all", async () => {
     mkdirSync(inFolder("site/cache/pages"), { recursive: true });
     for (const name of ["site/lock", "site/index.php", "site/cache/pages/page"]) write(name, "");

@@ -9,6 +9,7 @@ import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { WarningIcon } from "../_components/icons/icons.tsx";
+import { ForeignCodeNote } from "../_page/ForeignCodeNote.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import { askAddonInstaller } from "./addonInstaller.ts";
@@ -43,6 +44,7 @@ export const MarketplaceInstallButton = observer(function MarketplaceInstallButt
       >
         <InstallOrEnable addon={addon} needsSignIn={needsSignIn} />
       </Tooltip>
+      <ForeignCodeNote of="an Add-on" />
     </div>
   );
 });

@@ -8,6 +8,7 @@ import { computeAvailableAddonUpdateCount } from "../_actions/addonUpdates.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
 import { Title } from "../_components/text/Title.tsx";
+import { ForeignCodeNote } from "../_page/ForeignCodeNote.tsx";
 import { AddonsContext } from "../_stores/AddonsContext.ts";
 import { AddonProgress } from "./AddonProgress.tsx";
 import { addonServiceClient } from "./addonServiceClient.ts";
@@ -31,6 +32,7 @@ export function MarketplacePageHomeInstalled() {
           {["Installed Add-ons", "Update Available"][updateCount] ?? "Updates Available"}{" "}
           <span>({updateCount || visibleAddons.length})</span>
         </Title>
+        <ForeignCodeNote of="an Add-on" />
         <Button {...getElTrackAttrs("AddonInstallFromDisk")} onClick={() => void openAddonDialog().catch(reportError)}>
           Install from disk
         </Button>

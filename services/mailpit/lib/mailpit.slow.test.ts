@@ -8,6 +8,8 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { isTakenByOthers } from "../../../app/node/isOwnClient.ts";
+import { canBecomeAnother, listenAsAnother } from "../../../test/support/listenAsAnother.ts";
 import { createMailPages } from "./createMailPages.ts";
 import { createMailReceiver } from "./createMailReceiver.ts";
 import { MailStore } from "./MailStore.ts";
@@ -73,13 +75,17 @@ test.each([
   expect(await (await ask(`/mails/${received!.id}`)).json()).toMatchObject({ ...summary, text });
 });
 
-test("sendmail waits for a mail catcher that is still starting", async () => {
+test("sendmail waits for a mail catcher that is still starting, and gives nobody else the mail", async () => {
   const { port } = receiver.address() as AddressInfo;
   receiver.close();
+  const other = canBecomeAnother ? listenAsAnother(port) : undefined;
   const sending = sendmail("To: ann@example.test\n\nFresh.", "--smtp-addr", `127.0.0.1:${port}`);
   await delay(300);
+  other?.[Symbol.dispose]();
+  await expect.poll(() => isTakenByOthers(port)).toBe(false);
   receiver.listen(port, "127.0.0.1");
   expect(await sending).toEqual({ code: 0, errors: "" });
+  expect(await (await ask("/mails")).json()).toHaveLength(1);
 });
 
 test("sendmail fails when the mail is not kept", async () => {
@@ -174,7 +180,7 @@ test("a page whose own name leads to this machine can't read the mails", async (
   expect(response.statusCode).toBe(403);
 });
 
-test.runIf(process.getuid?.() === 0)("other users of this machine can neither read nor delete mails", async () => {
+test.runIf(canBecomeAnother)("other users of this machine can neither read, delete nor send mails", async () => {
   await store.add(Buffer.from("Subject: New password\r\n\r\n"), { from: "", recipients: [] });
   const port = portOf(pages);
   const asNobody = { uid: 65_534, gid: 65_534, cwd: "/" };
@@ -187,5 +193,8 @@ test.runIf(process.getuid?.() === 0)("other users of this machine can neither re
   expect(stdout).toMatch(/^HTTP\/1.1 403/);
   // This client disconnects before its request is read.
   spawnSync("/bin/bash", script("DELETE", "exit"), asNobody);
+  // They could also push out the site's own mails by very many.
+  const mail = `exec 3<>/dev/tcp/127.0.0.1/${portOf(receiver)}; printf '${envelope.join(String.raw`\r\n`)}\r\n.\r\nQUIT\r\n' >&3; cat <&3`;
+  await promisify(execFile)("/bin/bash", ["-c", mail], asNobody).catch(() => {});
   expect(await (await ask("/mails")).json()).toMatchObject([{ subject: "New password" }]);
 });

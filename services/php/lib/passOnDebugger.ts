@@ -2,14 +2,13 @@ import { rmSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { isTakenByOthers } from "../../../app/node/isOwnClient.ts";
 
-const debuggerPort = 9003;
 const servers = new Map<string, Server>();
 
 /**
  * Xdebug obeys whoever it connects to, and every user of this machine can take its port. So it connects to a socket of
  * ours, from which only a debugger of this user can be reached.
  */
-export function passOnDebugger(path: string): void {
+export function passOnDebugger(path: string, debuggerPort = 9003): void {
   servers.get(path)?.close();
   rmSync(path, { force: true });
   const server = createServer((socket) => {

@@ -1,5 +1,9 @@
 import { rm } from "node:fs/promises";
+import { setTimeout as delay } from "node:timers/promises";
+import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { Process, type ProcessOptions } from "../../platform/processes/Process.ts";
+
+const startTimeoutMs = 10_000;
 
 /** PHP's own web server with the database tool. Stopping it also deletes its folder. */
 export class AdminerProcess extends Process {
@@ -11,6 +15,16 @@ export class AdminerProcess extends Process {
     super(options);
     this.port = port;
     this.folder = folder;
+  }
+
+  /** If the browser opened too early, it would show an error and stay there. Another user who answers would get its key. */
+  async whenAnswering(): Promise<void> {
+    const signal = AbortSignal.timeout(startTimeoutMs);
+    const isAnswering = () => fetch(`http://127.0.0.1:${this.port}/`, { signal }).catch(() => null);
+    while (!(await isAnswering()) || isTakenByOthers(this.port)) {
+      if (this.errored || signal.aborted) throw new Error("The server of the database tool does not start.");
+      await delay(20);
+    }
   }
 
   override async stop(): Promise<void> {

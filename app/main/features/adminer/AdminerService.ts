@@ -1,8 +1,6 @@
 import { randomInt } from "node:crypto";
-import { lstatSync } from "node:fs";
-import { mkdir, readdir, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { getPreferredVersions } from "../../../shared/constants/preferredVersions.ts";
 import { SiteServiceRole, SiteServiceType } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -23,11 +21,8 @@ type Collaborators = Pick<
   | "siteData"
   | "siteProcessManager"
   | "siteQueue"
-  | "tempDir"
   | "vuzererorServices"
 >;
-
-const startTimeoutMs = 10_000;
 
 /** Opens the database of a running site in the browser. */
 export class AdminerService {
@@ -70,28 +65,17 @@ export class AdminerService {
     await this.#servers.get(site.id)?.stop();
     const port = await ports.getAvailablePort();
     const token = randomInt(1_000_001);
-    const folder = await this.#createFolder(`orvel-adminer-${site.id}-`, token);
+    const folder = await createFolder(site);
     const server = new AdminerProcess(describeAdminerServer({ ...services, site, port, folder, token }), port, folder);
     try {
       siteProcessManager.attachProcess(site, server);
-      await whenAnswering(server);
+      await server.whenAnswering();
     } catch (error) {
       await server.stop();
       throw error;
     }
     this.#servers.set(site.id, server);
     return server;
-  }
-
-  async #createFolder(prefix: string, token: number): Promise<string> {
-    const { tempDir } = this.#services;
-    // If the application was killed, its folder is still there.
-    const leftovers = (await readdir(tempDir)).filter((name) => name.startsWith(prefix) && isOwn(join(tempDir, name)));
-    await Promise.allSettled(leftovers.map((name) => rm(join(tempDir, name), { recursive: true })));
-    const folder = getSafePath(join(tempDir, `${prefix}${token}`));
-    // Fails when the folder exists, since it may belong to somebody else.
-    await mkdir(folder, { mode: 0o700 });
-    return folder;
   }
 
   /** The tool runs on the PHP that new sites get, since the site's own may be too old for it. */
@@ -107,16 +91,10 @@ export class AdminerService {
   }
 }
 
-/** While a folder of another user is being deleted, they could put a link to any other folder into it. */
-function isOwn(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false })?.uid === (process.getuid?.() ?? 0);
-}
-
-/** If the browser opened too early, it would show an error and stay there. */
-async function whenAnswering(server: AdminerProcess): Promise<void> {
-  const signal = AbortSignal.timeout(startTimeoutMs);
-  while (!(await fetch(`http://127.0.0.1:${server.port}/`, { signal }).catch(() => null))) {
-    if (server.errored || signal.aborted) throw new Error("The server of the database tool does not start.");
-    await delay(20);
-  }
+/** Not where other users could prepare it. If the application was killed, the last one is still there. */
+async function createFolder({ paths }: Site): Promise<string> {
+  const folder = getSafePath(join(paths.runData, "adminer"));
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  return folder;
 }

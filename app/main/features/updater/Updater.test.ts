@@ -142,6 +142,14 @@ test("an installer of somebody else never starts, even if it was exchanged after
   expect(quit).not.toHaveBeenCalled();
 });
 
+test("the end of the application deletes nothing in the temporary folder, where others can prepare it", async () => {
+  vi.stubEnv("TMPDIR", join(folder, "shared"));
+  const prepared = join(folder, "shared", "orvel-auto-updater");
+  mkdirSync(prepared, { recursive: true });
+  await updater.onDestroy();
+  expect(existsSync(prepared)).toBe(true);
+});
+
 test("a download is only cancelled by a user who is sure, and then without an error", async () => {
   const { promise: isRequested, resolve } = Promise.withResolvers<void>();
   answer = (_request, response) => {

@@ -1,5 +1,7 @@
+import { X509Certificate } from "node:crypto";
 import { once } from "node:events";
 import {
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -124,6 +126,14 @@ test.runIf(process.platform === "linux")("a certificate is trusted by the system
   expect(await service.certificateTrustStatus(site)).toBe(true);
   const readLog = () => readFileSync(join(folder, "log"), "utf8").trim().split("\n").toSorted();
   await expect.poll(readLog).toEqual([...profiles.map((profile) => `sql:${profile}`), "updated"].toSorted());
+
+  // Whoever puts a certificate for other names there, and has its key, does not get it trusted.
+  const [foreignPath, foreignKeyPath] = X509CertService.generateCert([site.domain, "bank.example"], folder);
+  copyFileSync(foreignPath!, certificatePath());
+  copyFileSync(foreignKeyPath!, keyPath());
+  await service.trustCert(site);
+  expect(new X509Certificate(readFileSync(certificatePath())).subjectAltName).not.toContain("bank.example");
+  expect(await service.certificateTrustStatus(site)).toBe(true);
 
   X509CertService.generateSiteCert(site, true);
   expect(await service.certificateTrustStatus(site)).toBe(false);

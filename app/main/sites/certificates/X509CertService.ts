@@ -3,10 +3,10 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import { isHostName } from "../../../shared/helpers/isHostName.ts";
+import { routerIpcEvents } from "../../../shared/ipc/ipcEvents.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { ExecError, execOutputs } from "../../../node/commands/execPromise.ts";
-import { sudo } from "../../../node/elevation/sudo.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
@@ -15,7 +15,7 @@ import { RouterPaths } from "../router/RouterPaths.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { listBrowserTrustCommands } from "./browserTrust.ts";
 import { createCertificate } from "./createCertificate.ts";
-import { isTrustedBySystem, linuxStores, listTrustCommands } from "./systemTrust.ts";
+import { isTrustedBySystem, linuxStores, trustBySystem } from "./systemTrust.ts";
 
 type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "analyticsV2" | "sendIPCEvent">;
 
@@ -82,15 +82,12 @@ export class X509CertService {
     analyticsV2.trackEvent("v2_site_trust_cert");
     sendIPCEvent("clearSiteBanner", failure);
     try {
-      X509CertService.generateSiteCert(site);
+      const certificate = this.#getSafeCertificate(site);
       showNotification({
         title: "Site SSL",
         body: "Orvel is requesting administrative privileges to trust a certificate.",
       });
-      for (const [command, ...args] of listTrustCommands(this.#describe(site))) {
-        logger.debug([command, ...args].join(" "));
-        await sudo(command!, args);
-      }
+      await trustBySystem(certificate, this.#describe(site));
       if (process.platform === "linux") trustInBrowsers(site);
       sendIPCEvent("siteCertTrusted", site, true);
     } catch (error) {
@@ -108,6 +105,18 @@ export class X509CertService {
 
   async certificateTrustStatus(site: Site): Promise<boolean> {
     return await isTrustedBySystem(X509CertService.generateSiteCert(site), this.#describe(site));
+  }
+
+  /**
+   * One that is for this site alone. Every program of the user can put another one in its place, and whoever has its key
+   * could pass for any website.
+   */
+  #getSafeCertificate(site: Site): X509Certificate {
+    const stored = X509CertService.generateSiteCert(site);
+    if (!stored.ca && stored.subjectAltName === `DNS:${site.domain}, DNS:*.${site.domain}`) return stored;
+    const certificate = X509CertService.generateSiteCert(site, true);
+    this.#services.sendIPCEvent(routerIpcEvents.RESTART, false);
+    return certificate;
   }
 
   #describe({ domain }: SiteDomain) {

@@ -3,6 +3,8 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { execOutputs } from "../../../node/commands/execPromise.ts";
+import { installAsRoot, moveToTarget } from "../../../node/elevation/installAsRoot.ts";
+import { sudo } from "../../../node/elevation/sudo.ts";
 
 /** Where a Linux system takes further certificates from, and the program that hands them on to all others. */
 export interface CertificateStore {
@@ -23,18 +25,27 @@ interface TrustedFile {
   stores?: CertificateStore[];
 }
 
-/** The commands that make the system trust a certificate. They need administrator rights, and each may ask for them. */
-export function listTrustCommands({ domain, certificatePath, stores = linuxStores }: TrustedFile): string[][] {
+/** Makes the system trust this very certificate. It may ask for administrator rights. */
+export async function trustBySystem(
+  certificate: X509Certificate,
+  { domain, certificatePath, stores = linuxStores }: TrustedFile,
+): Promise<void> {
+  if (process.platform === "win32") {
+    await sudo("certutil", ["-addstore", "-f", "Root", certificatePath]);
+    return;
+  }
+  const content = Buffer.from(certificate.toString());
   if (process.platform === "darwin") {
     const keychain = "/Library/Keychains/System.keychain";
-    return [["security", "add-trusted-cert", "-d", "-r", "trustRoot", "-p", "ssl", "-k", keychain, certificatePath]];
+    const command = `security add-trusted-cert -d -r trustRoot -p ssl -k ${keychain} file`;
+    await installAsRoot({ content, target: certificatePath, command });
+    return;
   }
-  if (process.platform === "win32") return [["certutil", "-addstore", "-f", "Root", certificatePath]];
   const store = findStore(stores);
-  if (!store) return [];
+  if (!store) return;
   // A copy that the system has not taken up would pass for a trusted one.
-  const script = `install -m 644 "$1" "$2" && ${store.update} || { rm -f "$2"; exit 1; }`;
-  return [["/bin/sh", "-c", script, "sh", certificatePath, getCopyPath(store, domain)]];
+  const command = `chmod 644 file && ${moveToTarget} && ${store.update} || { rm -f "$1"; exit 1; }`;
+  await installAsRoot({ content, target: getCopyPath(store, domain), command });
 }
 
 /** Whether the system trusts exactly this certificate. */
@@ -49,8 +60,8 @@ export async function isTrustedBySystem(
     return await succeeds("certutil", ["-verifystore", "Root", certificate.serialNumber]);
   }
   const store = findStore(stores);
-  const copy = store && (await readFile(getCopyPath(store, domain)).catch(() => null));
-  return copy ? copy.equals(await readFile(certificatePath)) : false;
+  const copy = store && (await readFile(getCopyPath(store, domain), "utf8").catch(() => ""));
+  return copy === certificate.toString();
 }
 
 function findStore(stores: CertificateStore[]): CertificateStore | undefined {

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { hasIPv6 } from "../../../node/hasIPv6.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -108,4 +109,12 @@ test("PHP runs the application's own file first, and older templates reach the m
   expect(read("php/php.ini")).toBe(
     `[PHP]\nauto_prepend_file="/opt/Orvel/orvel-bootstrap.php"\nsendmail_path = '/packages/mailpit\\'s' 127.0.0.1:10002`,
   );
+});
+
+test.runIf(hasIPv6())("sites from before also listen where browsers look for localhost first", async () => {
+  const template = "listen 127.0.0.1:{{port}};";
+  addService("nginx", { "site.conf.hbs": template }, { port: 10_002 });
+  await configTemplates.compileServiceConfigs(site);
+  expect(read("nginx/site.conf")).toBe("listen 127.0.0.1:10002; listen [::1]:10002;");
+  expect(readFileSync(join(site.paths.confTemplates, "nginx", "site.conf.hbs"), "utf8")).toBe(template);
 });

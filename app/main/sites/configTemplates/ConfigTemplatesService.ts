@@ -9,9 +9,10 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { holdsContent } from "../../../node/files/holdsContent.ts";
+import { hasIPv6 } from "../../../node/hasIPv6.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
-import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
+import { listenAtIPv6, sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
 import { deepSafePath } from "./deepSafePath.ts";
 import { TemplateError } from "./TemplateError.ts";
 
@@ -123,6 +124,7 @@ export class ConfigTemplatesService {
       this.useSmtpOnWindows(site, service);
     }
     if (serviceName === "mysql") this.stripRemovedMysqlOptions(service);
+    if (["nginx", "apache"].includes(serviceName)) listenEverywhere(service);
   }
 
   /** Older PHP packages name the mail catcher of their time. */
@@ -186,6 +188,17 @@ function parseTemplate(text: string): HandlebarsTemplateDelegate<Variables> {
   const template = compile<Variables>(text, { noEscape: true });
   parsedTemplates.set(text, template);
   return template;
+}
+
+/** Templates from before name only one address of this machine. */
+function listenEverywhere({ configPath, port }: VuzererorService): void {
+  if (!port || !hasIPv6()) return;
+  for (const path of listFiles(configPath).map((file) => join(configPath, file))) {
+    // In an encoding that has a character for every byte.
+    const text = readFileSync(path, "latin1");
+    const changed = listenAtIPv6(text, port);
+    if (changed !== text) writeFileSync(path, changed, "latin1");
+  }
 }
 
 function readPhpIni({ configPath }: VuzererorService): { path: string; text: string } {

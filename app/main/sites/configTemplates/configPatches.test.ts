@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
+import { listenAtIPv6, sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
 
 const line = `auto_prepend_file="/opt/$& Orvel/bootstrap.php"`;
 
@@ -26,4 +26,22 @@ test.each([
 ])("MySQL %s gets only options that it knows", (version, expected) => {
   const myCnf = "[mysqld]\r\n default_authentication_plugin = mysql_native_password\r\nport=1";
   expect(stripRemovedOptions(myCnf, version)).toBe(expected);
+});
+
+test.each([
+  [
+    "\tlisten 127.0.0.1:10004 default_server;\n",
+    "\tlisten 127.0.0.1:10004 default_server; listen [::1]:10004 default_server;\n",
+  ],
+  ["server { listen 10004; }", "server { listen 10004; listen [::1]:10004; }"],
+  ["listen 10004;\nlisten [::]:10004;", null],
+  ["listen 100041;", null],
+  [
+    "Listen 127.0.0.1:10004\n<VirtualHost 127.0.0.1:10004>",
+    "Listen 127.0.0.1:10004\nListen [::1]:10004\n<VirtualHost 127.0.0.1:10004 [::1]:10004>",
+  ],
+  // Apache then listens everywhere, and could not start with another line.
+  ["Listen 10004\n<VirtualHost *:10004>", null],
+])("a web server with %j also answers at ::1", (configuration, expected) => {
+  expect(listenAtIPv6(configuration, 10_004)).toBe(expected ?? configuration);
 });

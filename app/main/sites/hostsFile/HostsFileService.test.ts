@@ -1,5 +1,14 @@
-import { spawnSync } from "node:child_process";
-import { chmodSync, lstatSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  lstatSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { EOL, tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -21,9 +30,11 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvel-hosts-"));
   hostsFilePath = join(folder, "hosts");
   processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
-  // Nobody is asked for a password.
-  writeFileSync(join(folder, "pkexec"), '#!/bin/sh\nexec "$@"\n', { mode: 0o755 });
+  answerPrompt('exec "$@"');
   vi.stubEnv("PATH", folder + delimiter + process.env.PATH);
+  vi.stubEnv("TMPDIR", folder);
+  // Root would not be asked.
+  vi.spyOn(process, "getuid").mockReturnValue(1000);
   vi.clearAllMocks();
   HostsFileService.askAgain();
   connectBroadcast({ toWindow: () => {}, toMainProcess: (channel) => events(channel) });
@@ -40,8 +51,14 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllEnvs();
+  vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
 });
+
+/** What happens in place of the system's password prompt. */
+function answerPrompt(script: string): void {
+  writeFileSync(join(folder, "pkexec"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+}
 
 const toSites = (...domains: string[]) =>
   Object.fromEntries(domains.map((domain, id) => [id, { id: `${id}`, domain } as SiteJSON]));
@@ -119,10 +136,9 @@ test("whoever looks at the file can wait for the updates that were asked for", a
 
 test("whoever has refused is not asked again until they want it", async () => {
   writeFileSync(hostsFilePath, "");
-  // Root is not asked, so the program itself fails.
-  vi.stubEnv("NODE_OPTIONS", "--no-such-option");
+  answerPrompt("exit 126");
   await HostsFileService.maybeUpdate(toSites("a.local"));
-  vi.stubEnv("NODE_OPTIONS", "");
+  answerPrompt('exec "$@"');
   await HostsFileService.maybeUpdate(toSites("a.local", "b.local"));
   expect([notified.mock.calls.length, readFileSync(hostsFilePath, "utf8")]).toEqual([1, ""]);
   HostsFileService.askAgain();
@@ -136,13 +152,8 @@ test.each([
   [1, "ran into a problem"],
   [126, "Without an administrator's permission"],
 ])("a failure with code %d is explained and ends the wait", async (code, text) => {
-  writeFileSync(join(folder, "node"), `#!/bin/sh\nexit ${code}\n`, { mode: 0o755 });
-  const env = { hostsFilePath, shellExecutablePath: join(folder, "node") } as Env;
-  class Notification {
-    show() {}
-  }
-  const desktopShell = { Notification, dialogs: { showErrorBox } } as unknown as DesktopShell;
-  createServiceContainer({ desktopShell, env });
+  writeFileSync(hostsFilePath, own);
+  answerPrompt(`exit ${code}`);
   expect(await HostsFileService.updateHosts(toSites("a.local"))).toMatchObject({ exitCode: code });
   expect(showErrorBox).toHaveBeenCalledWith("Uh-oh! Could not update hosts file", expect.stringContaining(text));
   expect(events).toHaveBeenCalledWith("checkHostsEntry");
@@ -159,13 +170,15 @@ test.skipIf(process.platform === "win32")("a linked file stays where it is and a
   expect(statSync(realPath).mode & 0o777).toBe(0o664);
 });
 
-test("the program with administrator rights takes nothing but host names", () => {
-  writeFileSync(hostsFilePath, own);
-  const worker = new URL("updateHostsFileWorker.ts", import.meta.url).pathname;
-  const { status, stderr } = spawnSync(process.execPath, [worker, "a.local", "b.local\n192.0.2.1 bank.example"], {
-    env: { ORVEL_HOSTS_FILE: hostsFilePath },
-    encoding: "utf8",
-  });
-  expect([status, readFileSync(hostsFilePath, "utf8")]).toEqual([1, own]);
-  expect(stderr).toContain("Only host names");
+test("what the user's other programs do while the prompt is open gives them no rights, and is not lost", async () => {
+  // Whoever changes the file that is to be copied could otherwise lead any domain anywhere.
+  answerPrompt(`echo "192.0.2.1 bank.example" | tee -a '${folder}'/orvel-install-*/file; exec "$@"`);
+  expect(await update(own, toSites("a.local"))).toBe(own);
+  expect(showErrorBox).toHaveBeenCalledOnce();
+
+  HostsFileService.askAgain();
+  answerPrompt(`grep -q mine '${hostsFilePath}' || echo "::1 mine" >>'${hostsFilePath}'; exec "$@"`);
+  const text = await update(`${own}\n`, toSites("a.local"));
+  expect(text).toBe(`${own}\n::1 mine${EOL}${EOL}${block("a.local", "www.a.local")}`);
+  expect(readdirSync(folder).toSorted()).toEqual(["hosts", "pkexec"]);
 });

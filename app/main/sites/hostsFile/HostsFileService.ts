@@ -1,15 +1,15 @@
 import { readFileSync } from "node:fs";
-import { fileURLToPath } from "node:url";
 import { isHostName } from "../../../shared/helpers/isHostName.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import { SudoError, sudo } from "../../../node/elevation/sudo.ts";
+import { SudoError } from "../../../node/elevation/sudo.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { getServiceContainer } from "../../platform/serviceContainer/getServiceContainer.ts";
 import { askForDomains } from "./domainPrompts.ts";
 import { createHostsLines, hasHostsBlock } from "./hostsBlock.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
+import { exitCodes, writeHostsFile } from "./writeHostsFile.ts";
 
 /** What the hosts file needs of each site, by the sites' ids. */
 type Sites = Record<string, Pick<SiteJSON, "id" | "domain" | "multiSiteDomains">>;
@@ -20,7 +20,6 @@ interface Request {
   result: PromiseWithResolvers<unknown>;
 }
 
-const workerPath = fileURLToPath(new URL("updateHostsFileWorker.ts", import.meta.url));
 const logger = orvelLogger.child({ thread: "main", class: "HostsFileService" });
 /** Each restart of the router asks for an update. Those that come within this time become one. */
 const debounceMs = 750;
@@ -104,9 +103,7 @@ export class HostsFileService {
     };
     logger.info("Updating hosts.", { domains });
     try {
-      const outputs = await askForDomains(notification, () =>
-        sudo(env.shellExecutablePath, [workerPath, ...domains], { env: { ORVEL_HOSTS_FILE: env.hostsFilePath } }),
-      );
+      const outputs = await askForDomains(notification, () => writeHostsFile(env.hostsFilePath, domains));
       logger.info("Updated hosts.", outputs);
       return outputs.stdout;
     } catch (error) {
@@ -149,13 +146,13 @@ function explainFailure(exitCode: unknown, standardError = ""): string {
     ].join("\n\n");
   }
   switch (exitCode) {
-    case 101:
+    case exitCodes.busy:
       return [
         "Orvel ran into an EBUSY error when trying to update the hosts file.",
         "This is typically caused by firewalls and other security software blocking the ability to write to the hosts file.",
         "Please disable Host File Locking (or similar) if your security software has it enabled.",
       ].join("\n\n");
-    case 100:
+    case exitCodes.denied:
       return [
         "Orvel ran into an EPERM error when trying to update the hosts file.",
         "Please ensure that the hosts file is not set to read-only and/or locked by anti-virus.",

@@ -191,7 +191,7 @@ export abstract class Importer {
     };
     let missingBytes: number | undefined;
     try {
-      await mkdir(longPath, { recursive: true });
+      await mkdir(longPath, { recursive: true, mode: 0o700 });
       this.originPath ??= await mkdtemp(join(longPath, ".import-"));
       // In people's own folder, nothing else is new yet.
       if (!this.existingSite && !this.#newPlaces.includes(longPath)) {

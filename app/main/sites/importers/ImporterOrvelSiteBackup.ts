@@ -21,7 +21,7 @@ export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
     const { siteData, siteProgress, userData } = this.services;
     const { id, longPath } = this.site;
     siteProgress.show(id, "Restoring snapshot files");
-    await mkdir(longPath, { recursive: true });
+    await mkdir(longPath, { recursive: true, mode: 0o700 });
     await this.clearSiteFolder([]);
     try {
       await this.restoreSnapshot(longPath);

@@ -1,3 +1,4 @@
+import { isInDomain } from "../../../shared/helpers/isInDomain.ts";
 import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { createPattern } from "../addresses/addressForms.ts";
@@ -42,10 +43,9 @@ export async function renameSubSites(services: Services, site: Site, oldDomain: 
   const { siteDatabase } = services;
   const table = quoteName(`${await siteDatabase.getTablePrefix(site)}blogs`);
   const rows = await siteDatabase.runQuery(site, `SELECT DISTINCT domain FROM ${table}`);
-  const isBelow = (domain: string, other: string) => `.${domain}`.endsWith(`.${toComparableDomain(other)}`);
-  const domains = rows.split(/\r?\n/).filter((domain) => domain.includes(".") && !isBelow(domain, site.host));
+  const domains = rows.split(/\r?\n/).filter((domain) => domain.includes(".") && !isInDomain(domain, site.host));
   // Those of "www.bakery.example" are not below it, but below "bakery.example".
-  const subdomains = domains.filter((domain) => isBelow(domain, oldDomain));
+  const subdomains = domains.filter((domain) => isInDomain(domain, oldDomain));
   const foreignDomains = domains.filter((domain) => !subdomains.includes(domain));
 
   const rename = async (oldNames: string[], pattern: string, replacement: string) => {

@@ -15,6 +15,15 @@ const loadedSites = "router-launchd-loaded-sites";
 /** The kernel of macOS 10.14. */
 const firstFreeKernel = 18;
 
+/** Not a file, which other programs of the user could change before root runs it. `$1` is the daemon's, `$2` goes into it. */
+const startScript = [
+  '{ [ ! -e "$1" ] || launchctl unload "$1"; }',
+  // The system takes a description only from a file that nobody else can change.
+  "umask 022",
+  `printf '%s\\n' "$2" >"$1"`,
+  'launchctl load "$1"',
+].join(" && ");
+
 /** Up to macOS 10.13 only administrators may have the web's ports, so there the system itself runs the router. */
 export class LaunchdRouter {
   readonly #services: Pick<SitesFloor, "siteData" | "userData">;
@@ -74,19 +83,17 @@ export class LaunchdRouter {
       return;
     }
     const sites = this.getSiteHTTPPortsByDomain();
-    const description = await this.generateRouterLaunchdPlist(nginxPath);
-    await this.#run("start-launchd-router.sh", description);
+    await this.#run(startScript, await this.generateRouterLaunchdPlist(nginxPath));
     this.#services.userData.set(loadedSites, sites);
   }
 
   async unloadLaunchdDaemon(): Promise<void> {
-    await this.#run("remove-launchd-router.sh");
+    await this.#run('launchctl unload "$1" && rm "$1"');
     this.#services.userData.remove(loadedSites);
   }
 
   async #run(script: string, ...args: string[]): Promise<void> {
-    const scriptPath = join(RouterPaths.resourcesPath, "shell-scripts", script);
-    const { stderr } = await sudo("sh", [scriptPath, ...args, this.#daemonPath]);
-    if (stderr) throw new Error(`${script} has failed.`, { cause: stderr });
+    const { stderr } = await sudo("/bin/sh", ["-c", script, "sh", this.#daemonPath, ...args]);
+    if (stderr) throw new Error("The router's daemon could not be changed.", { cause: stderr });
   }
 }

@@ -1,7 +1,8 @@
 import { readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { delimiter } from "node:path";
 import { execPromise } from "../../../node/commands/execPromise.ts";
-import { sudo } from "../../../node/elevation/sudo.ts";
+import { installAsRoot, moveToTarget } from "../../../node/elevation/installAsRoot.ts";
 
 /** On Linux a program of an ordinary user may listen on the web's ports only after an administrator has said so. */
 export async function doesNginxNeedBindCap(nginxPath: string, ports: number[]): Promise<boolean> {
@@ -14,7 +15,10 @@ export async function doesNginxNeedBindCap(nginxPath: string, ports: number[]): 
   return !/cap_net_bind_service[+=]ep/.test(capabilities);
 }
 
+/** Gives the right to a copy that belongs to root, so that no other program of the user gets it by taking nginx's place. */
 export async function setNginxBindCap(nginxPath: string): Promise<void> {
-  const { stderr } = await sudo("setcap", ["cap_net_bind_service=+ep", nginxPath]);
+  const content = await readFile(nginxPath);
+  const command = `chmod 755 file && setcap cap_net_bind_service=+ep file && ${moveToTarget}`;
+  const { stderr } = await installAsRoot({ content, target: nginxPath, command });
   if (stderr) throw new Error("Unable to setcap on nginx.", { cause: stderr });
 }

@@ -1,5 +1,5 @@
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
-import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
+import { isInDomain } from "../../../shared/helpers/isInDomain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { HostsFileService } from "../hostsFile/HostsFileService.ts";
 import { formatNginxBlock } from "./formatNginxBlock.ts";
@@ -75,9 +75,7 @@ export function getFurtherDomains(network: Site, sites: Site[]): string[] {
     0,
     sites.findIndex(({ id }) => id === network.id),
   );
-  const isBelow = (domain: string, site: Site) =>
-    `.${domain.toLowerCase()}`.endsWith(`.${toComparableDomain(site.domain)}`);
   return getDomains(network)
-    .filter((domain) => ![network, ...sites].some((site) => isBelow(domain, site)))
+    .filter((domain) => ![network, ...sites].some((site) => isInDomain(domain, site.domain)))
     .filter((domain) => !earlierSites.some((site) => getDomains(site).includes(domain)));
 }

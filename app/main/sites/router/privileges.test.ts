@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -47,14 +47,23 @@ test.runIf(process.platform === "linux").each([
 });
 
 test.runIf(process.platform === "linux")(
-  "nginx gets the right to the web's ports, or the user learns why not",
+  "nginx gets the right to the web's ports, no program in its place, and the user learns why not",
   async () => {
     vi.spyOn(process, "getuid").mockReturnValue(1000);
-    install("setcap", "");
-    await setNginxBindCap("/opt/nginx");
-    expect(readLog("setcap")).toEqual(["cap_net_bind_service=+ep /opt/nginx"]);
+    const nginxPath = join(folder, "nginx");
+    writeFileSync(nginxPath, "nginx");
+    // It stands for the right, which goes with the file.
+    install("setcap", 'echo "with a right to ports" >>"$2"');
+    // While the prompt is open, another program of the user exchanges nginx for a link to where only root may write.
+    const systemFolder = join(folder, "system");
+    mkdirSync(systemFolder);
+    install("pkexec", `ln -sfn '${systemFolder}' '${nginxPath}'; exec "$@"`);
+    await setNginxBindCap(nginxPath);
+    expect(readdirSync(systemFolder)).toEqual([]);
+    expect(readLog("setcap")).toEqual(["cap_net_bind_service=+ep file"]);
+    expect(readFileSync(nginxPath, "utf8")).toBe("nginxwith a right to ports\n");
     install("setcap", "echo not supported >&2");
-    await expect(setNginxBindCap("/opt/nginx")).rejects.toThrow("Unable to setcap on nginx.");
+    await expect(setNginxBindCap(nginxPath)).rejects.toThrow("Unable to setcap on nginx.");
   },
 );
 

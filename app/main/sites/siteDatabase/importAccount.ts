@@ -10,11 +10,6 @@ interface ImportAccount {
   /** Both are for the user `root`. The first one fails when there is no such account yet. */
   removal: string;
   creation: string;
-  /**
-   * For the user `root`, after the dump. WordPress signs in as `root`, and functions that run with the rights of whoever
-   * calls them would get all of them.
-   */
-  restriction: string;
   /** The option file by which a client program signs in. */
   options: string;
 }
@@ -41,7 +36,22 @@ export function describeImportAccount({ mysql }: Pick<Site, "mysql">): ImportAcc
       // Otherwise, servers that keep a binary log take triggers from `root` only.
       "SET GLOBAL log_bin_trust_function_creators = 1;",
     ].join("\n"),
-    restriction: `UPDATE mysql.proc SET security_type = 'DEFINER' WHERE definer = '${name}@localhost'`,
     options: `[client]\nuser=${name}\npassword=${password}\n`,
   };
+}
+
+/** Lists what a dump has brought that runs with the rights of whoever calls it: type, database and name. */
+export const invokersQuery = `SELECT ROUTINE_TYPE, HEX(ROUTINE_SCHEMA), HEX(ROUTINE_NAME) FROM information_schema.ROUTINES
+  WHERE SECURITY_TYPE = 'INVOKER' AND DEFINER = '${name}@localhost'`;
+
+/**
+ * Takes a row of that list. WordPress signs in as `root`, whose rights the routine would get. MariaDB's packages, which no
+ * WordPress has, can't be changed. The name may hold anything, so the client has to get each statement by itself.
+ */
+export function restrictInvoker(row: string): string {
+  const [type, ...names] = row.split("\t");
+  const routine = names.map((hex) => `\`${Buffer.from(hex, "hex").toString().replaceAll("`", "``")}\``).join(".");
+  return type === "FUNCTION" || type === "PROCEDURE"
+    ? `ALTER ${type} ${routine} SQL SECURITY DEFINER`
+    : `SET sql_mode = ORACLE; DROP PACKAGE IF EXISTS ${routine}`;
 }

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { mkdir, readdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { askOrvel } from "../../../../test/support/askOrvel.ts";
@@ -80,6 +80,28 @@ test.each([
   await expect(importDump(dump.replace("FILE", file))).rejects.toThrow(/denied/);
   expect(await database.query("SELECT @@GLOBAL.general_log")).toBe("0");
   expect(existsSync(file)).toBe(false);
+});
+
+test("what a dump brings has no more rights than the dump, whoever calls it, and lies in the site", async () => {
+  const outside = join(orvel.home, "outside");
+  await mkdir(outside);
+  const command = String.raw`it's \\! touch ${orvel.home}/touched`;
+  const body = `BEGIN SET GLOBAL general_log_file = '${outside}/page.php'; RETURN 1; END`;
+  await importDump(`DELIMITER ;;
+    CREATE FUNCTION \`slash\\\`() RETURNS INT SQL SECURITY INVOKER ${body} ;;
+    CREATE FUNCTION \`${command}\`() RETURNS INT SQL SECURITY INVOKER ${body} ;;
+    CREATE SQL SECURITY INVOKER VIEW opened AS SELECT \`slash\\\`() ;;
+    CREATE SQL SECURITY INVOKER VIEW touched AS SELECT \`${command}\`() ;;
+    CREATE TABLE rolls (id INT) ENGINE=MyISAM DATA DIRECTORY='${outside}' ;;
+    SET sql_mode = ORACLE ;;
+    CREATE PACKAGE tools SQL SECURITY INVOKER AS FUNCTION log RETURN INT; END ;;
+    CREATE PACKAGE BODY tools SQL SECURITY INVOKER AS FUNCTION log RETURN INT AS ${body}; END ;;
+    CREATE SQL SECURITY INVOKER VIEW packed AS SELECT tools.log() ;;`);
+  for (const view of ["opened", "touched", "packed"]) {
+    await expect(database.query(`SELECT * FROM ${view}`)).rejects.toThrow(/denied|invalid/);
+  }
+  expect([await readdir(outside), existsSync(join(orvel.home, "touched"))]).toEqual([[], false]);
+  await database.query("DROP VIEW opened, touched, packed; DROP TABLE rolls");
 });
 
 test("views, triggers and routines of another server come in, and go on working after the next import", async () => {

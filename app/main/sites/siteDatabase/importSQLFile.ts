@@ -11,7 +11,7 @@ import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { adaptToServer } from "./adaptToServer.ts";
-import { describeImportAccount } from "./importAccount.ts";
+import { describeImportAccount, invokersQuery, restrictInvoker } from "./importAccount.ts";
 import { mayChange, replaceInStatements, type StatementChange } from "./replaceInStatements.ts";
 import { requireWholeDump } from "./requireWholeDump.ts";
 import { chooseSettings } from "./chooseSettings.ts";
@@ -52,7 +52,10 @@ export function createImportSQLFile(
       `SELECT ${waiting}; SET ${waiting} = 0; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`,
     );
     const [usualWaiting, ...collations] = answer.split("\n");
-    const settle = `SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`;
+    const finish = async () => {
+      if (!asRoot) await restrictInvokers(service, await ask(invokersQuery));
+      await ask(`SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`);
+    };
     const optionFile = join(getSafePath(service.configPath), optionFileName);
     const account = describeImportAccount(site);
     try {
@@ -67,16 +70,23 @@ export function createImportSQLFile(
       });
     } catch (error) {
       // The server itself may be what has failed.
-      await ask(settle).catch(() => {});
+      await finish().catch(() => {});
       throw error;
     } finally {
       await rm(optionFile, { force: true });
-      if (!asRoot) await ask(account.restriction).catch(() => {});
     }
-    await ask(settle);
+    await finish();
     return sqlFile;
   };
   return (site, sqlFile, options) => siteQueue.run(site.id, () => importFile(site, sqlFile, options));
+}
+
+async function restrictInvokers(service: VuzererorService, rows: string): Promise<void> {
+  for (const row of rows.split("\n").filter(Boolean)) {
+    // Without the first switch, the client would run commands that it finds in names.
+    const args = [chooseSettings(service.configPath), "--binary-mode", "--default-character-set=utf8mb4"];
+    await runClient(service, args, [Readable.from([restrictInvoker(row)])]);
+  }
 }
 
 /** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */

@@ -8,6 +8,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { createClient } from "graphql-ws";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { canBecomeAnother, listenAsAnother } from "../../../../test/support/listenAsAnother.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../shared/models/Site.ts";
@@ -32,8 +33,8 @@ let webServer: () => ProcessOptions[];
 let database: ProcessOptions;
 /** Add-ons stay until the process ends. */
 let isAddonBroken = false;
-/** Where the web servers seem to listen. */
-let webSocket: string;
+/** Where the web servers seem to listen. Without it, they have to do so at their port. */
+let webSocket: string | null;
 let listener: Server;
 /** What a site's start finds to download. */
 let downloads: string[];
@@ -70,6 +71,15 @@ class Php extends VuzererorService {
   readonly binVersion = "8.2.10";
   override start() {
     return [];
+  }
+}
+
+class MailCatcher extends VuzererorService {
+  readonly serviceName = "mailpit";
+  readonly label = "Mailpit";
+  readonly binVersion = "1.0.0";
+  override start() {
+    return [{ binPath: "/bin/sh", args: ["-c", "echo address already in use 127.0.0.1:10003 >&2; exit 1"] }];
   }
 }
 
@@ -409,6 +419,24 @@ test("a site whose port is taken waits for it, and takes another when it does no
   lasting.close();
 });
 
+test.runIf(canBecomeAnother)("a site moves on when another person takes its port just before its server", async () => {
+  const ports: number[] = [];
+  let other: Disposable | undefined;
+  webSocket = null;
+  webServer = () => {
+    const { httpPort } = services.siteData.getSite("shop")!;
+    ports.push(httpPort!);
+    other ??= listenAsAnother(httpPort!);
+    return [{ binPath: "php", args: ["-S", `127.0.0.1:${httpPort}`] }];
+  };
+  await processManager.start(addSite());
+  other![Symbol.dispose]();
+  expect(processManager.getSiteStatus({ id: "shop" })).toBe("running");
+  expect([ports.length, services.siteData.getSite("shop")!.httpPort]).toEqual([2, ports[1]]);
+  expect(ports[1]).toBeGreaterThan(ports[0]!);
+  expect(showErrorBox).not.toHaveBeenCalled();
+});
+
 test("of several sites those that can start do", async () => {
   const ids = [addSite("a").id, "gone", addSite("b").id];
   await expect(processManager.startSites(ids)).rejects.toThrow("gone");
@@ -481,4 +509,17 @@ test("clients start and stop sites over GraphQL and follow their statuses", asyn
   expect(await ask("{ sites { status } }")).toEqual({ data: { sites: [{ status: "halted" }] } });
   await client.dispose();
   await services.graphql.onDestroy();
+});
+
+// Sites have the mail catcher from here on.
+test("a site runs on without its mail catcher, and people learn why", async () => {
+  services.vuzererorServices.registerService(MailCatcher, "mailpit", "1.0.0");
+  const site = addSite();
+  await processManager.start(site);
+  await expect
+    .poll(() => showErrorBox.mock.calls, { timeout: 10_000 })
+    .toEqual([
+      ['Uh-oh! The site "shop" runs, but without Mailpit.', expect.stringContaining("already in use 127.0.0.1:10003")],
+    ]);
+  expect(processManager.getSiteStatus(site)).toBe("running");
 });

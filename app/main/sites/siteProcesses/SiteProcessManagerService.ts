@@ -7,6 +7,7 @@ import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
+import { isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { waitForStrayProcesses } from "./strayProcesses/strayProcesses.ts";
 import type { Process } from "../../platform/processes/Process.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -271,7 +272,7 @@ export class SiteProcessManagerService {
       // The site may have changed or been deleted while this waited for its turn.
       const site = findSite(siteData, id);
       try {
-        const start = this.#start(site, options);
+        const start = this.#startAtFreePorts(site, options);
         this.#startsUnderWay.add(start);
         await start.finally(() => this.#startsUnderWay.delete(start));
       } catch (error) {
@@ -283,6 +284,20 @@ export class SiteProcessManagerService {
         throw error;
       }
     });
+  }
+
+  /** Other people can take a port after it was found free. Then the site gets another one. */
+  async #startAtFreePorts(site: Site, options: Record<StartOption, boolean>): Promise<void> {
+    for (let triesLeft = 3; ; triesLeft--) {
+      try {
+        return await this.#start(site, triesLeft === 3 ? options : { ...options, useCheckPort: true });
+      } catch (error) {
+        // The start may have moved the site to other ports.
+        const hasLostPort = listPorts(findSite(this.#services.siteData, site.id)).some(isTakenByOthers);
+        if (triesLeft === 0 || !(error instanceof ServerError) || !hasLostPort) throw error;
+        this.#logger.warn("Another user has taken a port of this site.", { siteId: site.id, error });
+      }
+    }
   }
 
   async #start(storedSite: Site, options: Record<StartOption, boolean>): Promise<void> {
@@ -311,6 +326,12 @@ export class SiteProcessManagerService {
       siteDatabase: this.#services.siteDatabase,
       vuzererorServices,
       onDead: (dead) => this.#stall(site, (current) => (current === dead ? dead.findFailure() : undefined)),
+      onMissingExtra: ({ label }, error) =>
+        this.#services.errorHandler.tell({
+          title: `Uh-oh! The site "${site.name}" runs, but without ${label}.`,
+          text: error.messageWithoutLog,
+          error,
+        }),
     });
     this.#startedSites.set(siteId, servers);
     servers.start((role) => role === "db");
@@ -457,6 +478,10 @@ export class SiteProcessManagerService {
       return started.site;
     }
   }
+}
+
+function listPorts({ services }: Site): number[] {
+  return Object.values(services).flatMap(({ ports }) => Object.values(ports ?? {}).flat());
 }
 
 /** Runs an operation on all sites at the same time, and gives the failures in the order of the sites. */

@@ -22,6 +22,8 @@ interface Server {
 interface Collaborators extends Pick<SitesFloor, "siteDatabase" | "vuzererorServices"> {
   /** Called when a program that the site needs can't run. */
   onDead: (servers: SiteServers) => void;
+  /** Called when another one can't run. */
+  onMissingExtra: (service: VuzererorService, error: ServerError) => void;
 }
 
 /** The servers of one site, from one start to its end. */
@@ -61,8 +63,9 @@ export class SiteServers {
         const onError = (standardError: string) => {
           options.onError?.(standardError);
           if (role) this.#services.onDead(this);
+          else this.#services.onMissingExtra(service, new ServerError(service, "does not run", process.lastErrorLines));
         };
-        const process = new Process({ ...options, onError, startsAfter });
+        const process: Process = new Process({ ...options, onError, startsAfter });
         this.group.attachProcess(process);
         this.#servers.push({ service, role, process });
       }

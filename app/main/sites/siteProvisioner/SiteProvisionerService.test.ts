@@ -1,7 +1,7 @@
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { Site } from "../../../shared/models/Site.ts";
+import { Site } from "../../../shared/models/Site.ts";
 import type { SiteService } from "../../../shared/types/SiteJSON.ts";
 import { DeleteSiteService } from "../removal/DeleteSiteService.ts";
 import { DownloadError } from "../../platform/downloads/DownloadError.ts";
@@ -67,6 +67,12 @@ function readTemplates({ paths }: Site): Record<string, string> {
   const read = (name: string) => readFileSync(join(paths.confTemplates, name, "site.conf.hbs"), "utf8");
   return Object.fromEntries(names.map((name) => [name, read(name)]));
 }
+
+test("the folder of a new site is closed to others before anything lies in it", async () => {
+  const site = new Site({ ...fixture.addSite("shop").toJSON(), path: join(fixture.folder, "new") });
+  await service.createFolders(site);
+  expect(statSync(site.longPath).mode & 0o777).toBe(0o700);
+});
 
 test("a swap keeps the ports and both services' templates, whatever lies there from earlier ones", async () => {
   const site = addRunningSite();

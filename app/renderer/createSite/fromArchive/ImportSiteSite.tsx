@@ -1,5 +1,6 @@
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import type { ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import { ForeignCodeNote } from "../../_page/ForeignCodeNote.tsx";
 import { useSiteInfoCheck } from "../../_validation/useSiteInfoCheck.ts";
 import { NewSiteSite } from "../NewSiteSite.tsx";
 
@@ -21,6 +22,7 @@ export function ImportSiteSite({ onContinue, ...step }: ImportSiteSiteProps) {
       heading="Import site from archive"
       sourceType="Archive Source"
       sourceName={zip}
+      navigation={<ForeignCodeNote of="an archive" />}
       onContinue={() => check({ name: siteName, domain: siteDomain, path: sitePath }, onContinue)}
     />
   );

@@ -8,6 +8,7 @@ import { EmptyArea } from "../../_components/text/EmptyArea.tsx";
 import { Title } from "../../_components/text/Title.tsx";
 import { AddonContent } from "../../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../../_page/ErrorBoundaryDialog.tsx";
+import { ForeignCodeNote } from "../../_page/ForeignCodeNote.tsx";
 import type { CreateSiteStepProps } from "../../_stores/createSite/createSiteDefinitions.tsx";
 import { SavedBlueprintCard } from "../../_blueprints/SavedBlueprintCard.tsx";
 import { useGetBlueprints } from "../../_blueprints/useGetBlueprints.tsx";
@@ -82,6 +83,7 @@ export function FromBlueprint(props: CreateSiteStepProps) {
       <ErrorBoundaryDialog fallback={null}>
         <AddonContent hook="Blueprints_FromBlueprints:after" args={[selected, setSelected, setIsContinueDisabled]} />
       </ErrorBoundaryDialog>
+      <ForeignCodeNote of="a Blueprint" />
     </CreateStep>
   );
 }
