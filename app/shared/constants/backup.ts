@@ -6,3 +6,7 @@ export const DEFAULT_RESTIC_PASSWORD = "quixbel";
 
 /** Windows only get the message of an error. By this one, they know that the user has cancelled. */
 export const BACKUP_PASSWORD_CANCELLED_MESSAGE = "Backup password entry cancelled";
+
+/** The keys of the services that keep backups. They stand in stored files and name the remotes of `rclone`. */
+export const storageProviders = ["dropbox", "googleDrive"] as const;
+export type StorageProvider = (typeof storageProviders)[number];
