@@ -23,8 +23,6 @@ type ComingService =
   | "velOAuth"
   | "velPull"
   | "velPush"
-  | "dropbox"
-  | "googleDrive"
   | "backupService";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */

@@ -21,6 +21,8 @@ import { AddSiteService } from "../sites/newSites/AddSiteService.ts";
 import { UnfinishedSites } from "../sites/newSites/UnfinishedSites.ts";
 import { AdminerService } from "../features/adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../platform/analytics/AnalyticsV2Service.ts";
+import { DropboxService } from "../accounts/cloudStorage/DropboxService.ts";
+import { GoogleDriveService } from "../accounts/cloudStorage/GoogleDriveService.ts";
 import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
@@ -111,9 +113,11 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
+    dropbox: { singleton: DropboxService },
     errorHandler: { singleton: ErrorHandlerService },
     exportSite: { singleton: ExportSiteService },
     featureFlags: { singleton: FeatureFlagService },
+    googleDrive: { singleton: GoogleDriveService },
     graphql: { singleton: GraphQLService },
     hostsFile: { value: HostsFileService },
     httpGateway: { singleton: HttpGateway },

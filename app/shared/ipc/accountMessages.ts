@@ -1,3 +1,4 @@
+import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
 
@@ -20,6 +21,11 @@ export interface AccountEvents {
   "orvelHubOauth:success": [];
   "orvelHubAPI:getMe": [];
   "orvelHubAPI:getUserSucces": [user: HubUser];
+  /** These four reach every window. An account that signs in again is added again, with the same id. */
+  "dropbox:accountAdded": [account: DropboxAccount];
+  "dropbox:accountRemoved": [accountId: string];
+  "googleDrive:accountAdded": [account: GoogleDriveAccount];
+  "googleDrive:accountRemoved": [accountId: string];
 }
 
 /** Requests from windows about these accounts. */
@@ -29,4 +35,17 @@ export interface AccountRequests {
   "orvelHubOauth:unauthenticate": () => void;
   "orvelHubAPI:logout": () => void;
   "velPushService:push": (install: InstallReady) => void;
+  /**
+   * Lets the user sign in in the browser, which can take minutes. If that fails, the main process has shown the reason in a
+   * toast before the request fails.
+   */
+  "dropbox:authenticate": () => DropboxAccount;
+  "dropbox:disconnectAccount": (accountId: string) => void;
+  "dropbox:disconnectAll": () => void;
+  "dropbox:getAccounts": () => DropboxAccount[];
+  /** As for Dropbox. */
+  "googleDrive:authenticate": () => GoogleDriveAccount;
+  "googleDrive:disconnectAccount": (accountId: string) => void;
+  "googleDrive:disconnectAll": () => void;
+  "googleDrive:getAccounts": () => GoogleDriveAccount[];
 }

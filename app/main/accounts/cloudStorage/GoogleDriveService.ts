@@ -1,0 +1,5 @@
+import { CloudStorageService } from "./CloudStorageService.ts";
+
+export class GoogleDriveService extends CloudStorageService {
+  readonly slug = "googleDrive";
+}
