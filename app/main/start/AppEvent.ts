@@ -22,8 +22,7 @@ type ComingService =
   | "workspaceCache"
   | "velOAuth"
   | "velPull"
-  | "velPush"
-  | "backupService";
+  | "velPush";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
 const startOrder: Record<ListeningService | ComingService, true> = {

@@ -2,6 +2,7 @@ import type { AppState } from "../types/AppState.ts";
 import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
+import type { BackupRequests } from "./backupMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
 
@@ -13,7 +14,7 @@ import type { WindowEvents } from "./windowMessages.ts";
 export interface IpcEvents extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
-export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests {}
+export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, BackupRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads {

@@ -1,49 +1,39 @@
 import { existsSync } from "node:fs";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Logger } from "../../../shared/logging.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
-import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
-import type { RepositoryAccess, StorageAccount } from "./passwords/RepositoryAccess.ts";
+import type { SnapshotAddress, StorageAccount } from "../../../shared/ipc/backupMessages.ts";
+import type { BackupTools } from "./BackupTools.ts";
 import { duringOperation } from "./programs/duringOperation.ts";
-import type { RcloneClient } from "./programs/RcloneClient.ts";
-import type { ResticClient } from "./programs/ResticClient.ts";
 import { getAccountIds } from "./storage/getAccountIds.ts";
 import { getBackupMetadataFromFiles, sortBackupsByTimestamp } from "./storage/getBackupMetadataFromFiles.ts";
 import { drainOutbox } from "./storage/metadata.ts";
 import { getMetadataFileName, getMetadataPath } from "./storage/pathHelpers.ts";
 
-type Collaborators = Pick<AccountsFloor, "orvelLogger"> & {
-  access: RepositoryAccess;
-  rcloneClient: RcloneClient;
-  resticClient: ResticClient;
-};
-
-export type SnapshotAddress = Pick<BackupMetadata, "provider" | "accountId" | "resticRepoId" | "snapshotId">;
-
 type TellStep = (step: string) => void;
 
 /** The backups in the user's storage. */
 export class Snapshots {
-  readonly #services: Collaborators;
-  readonly #logger: Logger;
+  readonly #tools: BackupTools;
 
-  constructor(services: Collaborators) {
-    this.#services = services;
-    this.#logger = services.orvelLogger.child({ thread: "main", class: "Snapshots" });
+  constructor(tools: BackupTools) {
+    this.#tools = tools;
   }
 
   /** Those in the repositories of a site, the newest first. A repository that can't be reached has none. */
-  async listOfSite(site: Pick<SiteJSON, "remoteBackups" | "orvelBackupRepoID">, account: StorageAccount): Promise<BackupMetadata[]> {
+  async listOfSite(
+    site: Pick<SiteJSON, "remoteBackups" | "orvelBackupRepoID">,
+    account: StorageAccount,
+  ): Promise<BackupMetadata[]> {
     const repoIds = getResticRepoIds(site);
     if (repoIds.length === 0) return [];
     return await duringOperation(async (folder) => {
-      const rcloneConfigPath = await this.#services.access.connect(account, folder);
+      const rcloneConfigPath = await this.#tools.access.connect(account, folder);
       const lists: BackupMetadata[][] = [];
       for (const resticRepoId of repoIds) {
         const options = { provider: account.provider, ...toSafeId(account), resticRepoId, rcloneConfigPath };
-        await drainOutbox({ ...options, rcloneClient: this.#services.rcloneClient, logger: this.#logger });
+        await drainOutbox({ ...options, rcloneClient: this.#tools.rcloneClient, logger: this.#tools.logger });
         lists.push(await this.#fetchMetadata(account, resticRepoId, { folder, rcloneConfigPath }));
       }
       return sortBackupsByTimestamp(lists.flat());
@@ -54,10 +44,10 @@ export class Snapshots {
   async listOfAccounts(accounts: StorageAccount[]): Promise<BackupMetadata[]> {
     const listOfAccount = (account: StorageAccount) =>
       duringOperation(async (folder) => {
-        const rcloneConfigPath = await this.#services.access.connect(account, folder);
+        const rcloneConfigPath = await this.#tools.access.connect(account, folder);
         return await this.#fetchMetadata(account, "", { folder, rcloneConfigPath });
       }).catch((error: unknown) => {
-        this.#logger.warn(`Failed to fetch metadata for provider ${account.provider}`, { error });
+        this.#tools.logger.warn(`Failed to fetch metadata for provider ${account.provider}`, { error });
         return [];
       });
     return sortBackupsByTimestamp((await Promise.all(accounts.map(listOfAccount))).flat());
@@ -70,7 +60,7 @@ export class Snapshots {
     tellStep: TellStep = () => {},
   ): Promise<void> {
     const { provider, resticRepoId, snapshotId } = address;
-    const { access, rcloneClient } = this.#services;
+    const { access, rcloneClient } = this.#tools;
     const name = getMetadataFileName(snapshotId);
     const remoteFolder = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
     await duringOperation(async (folder) => {
@@ -91,7 +81,7 @@ export class Snapshots {
   /** May be repeated when it was cut short. */
   async delete(address: SnapshotAddress, tellStep: TellStep = () => {}): Promise<void> {
     const { provider, resticRepoId, snapshotId } = address;
-    const { access, rcloneClient, resticClient } = this.#services;
+    const { access, rcloneClient, resticClient } = this.#tools;
     await duringOperation((folder) => {
       tellStep("Creating connection configuration");
       return access.withResticPasswordRetry(
@@ -119,19 +109,24 @@ export class Snapshots {
     await mkdir(destination);
     try {
       const source = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
-      await this.#services.rcloneClient.copyFile({ source, destination, rcloneConfigPath });
+      await this.#tools.rcloneClient.copyFile({ source, destination, rcloneConfigPath });
     } catch (error) {
       // Before its first backup, a site has no such folder.
-      this.#logger.warn("Failed to copy metadata from remote", { error });
+      this.#tools.logger.warn("Failed to copy metadata from remote", { error });
       return [];
     }
-    return await getBackupMetadataFromFiles(destination, { provider, ...toSafeId(account) }, this.#logger);
+    return await getBackupMetadataFromFiles(destination, { provider, ...toSafeId(account) }, this.#tools.logger);
   }
 }
 
 /** The own one and that of the older kind of backups. New backups never go to the latter. */
-export function getResticRepoIds({ remoteBackups, orvelBackupRepoID }: Pick<SiteJSON, "remoteBackups" | "orvelBackupRepoID">): string[] {
-  return [...new Set([remoteBackups?.resticRepoId, orvelBackupRepoID])].filter((id) => id !== undefined && id !== "") as string[];
+export function getResticRepoIds({
+  remoteBackups,
+  orvelBackupRepoID,
+}: Pick<SiteJSON, "remoteBackups" | "orvelBackupRepoID">): string[] {
+  return [...new Set([remoteBackups?.resticRepoId, orvelBackupRepoID])].filter(
+    (id) => id !== undefined && id !== "",
+  ) as string[];
 }
 
 const toSafeId = ({ provider, accountId }: StorageAccount) => ({

@@ -11,7 +11,9 @@ import { moveOnto } from "../../../node/files/putInPlace.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { DumpImport } from "../../sites/importers/DumpImport.ts";
 import { keepIgnoredFiles } from "./ignoredFiles/keepIgnoredFiles.ts";
-import type { Repository, ResticClient } from "./programs/ResticClient.ts";
+import { dumpPath, siteRecordName } from "./backupContent.ts";
+import type { BackupTools } from "./BackupTools.ts";
+import type { Repository } from "./programs/ResticClient.ts";
 
 export type RestoreServices = Pick<
   SitesFloor,
@@ -26,9 +28,6 @@ export type RestoreServices = Pick<
   | "siteProgress"
 >;
 
-export const siteRecordName = "orvel-site.json";
-export const dumpPath = join("app", "sql", "orvel-backup-addon-database-dump.sql");
-
 /** What belongs to this computer, and what servers write into while the site runs. Backups don't have them. */
 const stayingNames = ["conf", "logs"];
 
@@ -36,9 +35,9 @@ const retryAfterMs = 2000;
 
 /** A lost connection is given a second chance. */
 export async function restoreWithRetry(
-  resticClient: ResticClient,
+  { logger, resticClient }: Pick<BackupTools, "logger" | "resticClient">,
   repository: Repository,
-  { snapshotId, targetDir, logger }: { snapshotId: string; targetDir: string; logger: Logger },
+  { snapshotId, targetDir }: { snapshotId: string; targetDir: string },
 ): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {

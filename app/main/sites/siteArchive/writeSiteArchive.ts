@@ -35,10 +35,16 @@ export async function writeSiteArchive(services: Collaborators, site: Site, opti
     notifyAndThrow("Error when exporting site", `Could not dump database from ${site.name}`),
   );
   const needsAddons = filters.has("exportSiteFileFilter");
-  await putInPlace(outputPath, async (unfinishedPath) => {
-    const job: ExportJob = { site: site.toJSON(), filter, outputPath, unfinishedPath, needsAddons };
-    await runWorker(workerPath, job, workerEnvironment);
-  }).catch(notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`));
+  await archiveFolder({ site: site.toJSON(), filter, needsAddons, outputPath }).catch(
+    notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`),
+  );
+}
+
+/** Only packs what is there. */
+export async function archiveFolder(job: Omit<ExportJob, "unfinishedPath">): Promise<void> {
+  await putInPlace(job.outputPath, async (unfinishedPath) => {
+    await runWorker(workerPath, { ...job, unfinishedPath }, workerEnvironment);
+  });
 }
 
 /** For people who do something else meanwhile. The reason is told by the caller. */

@@ -1,9 +1,9 @@
 import { existsSync, lstatSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
+import { IGNORE_FILE_NAME } from "../../../../shared/constants/backup.ts";
 import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
 import { isShared } from "../../../sites/undo/oldFiles.ts";
-import { ignoreFileName } from "./getIgnoreFilePath.ts";
 import { readIgnoredFiles } from "./readIgnoredFiles.ts";
 
 /**
@@ -11,7 +11,7 @@ import { readIgnoredFiles } from "./readIgnoredFiles.ts";
  * takes no room, since the old content shares the files. What the backup brings itself stays.
  */
 export async function keepIgnoredFiles(siteFolder: string, names: string[], newContent: string): Promise<void> {
-  const ignoreFiles = [siteFolder, newContent].map((folder) => join(folder, ignoreFileName));
+  const ignoreFiles = [siteFolder, newContent].map((folder) => join(folder, IGNORE_FILE_NAME));
   const filters = ignoreFiles.filter((path) => existsSync(path)).map(readIgnoredFiles);
   const toNew = (path: string) => join(newContent, relative(siteFolder, path));
   const isLacking = (path: string) => isFolder(path) || !lstatSync(toNew(path), { throwIfNoEntry: false });
@@ -20,7 +20,10 @@ export async function keepIgnoredFiles(siteFolder: string, names: string[], newC
     const ignored = new Set(entries.filter((name) => filters.some((isIgnored) => isIgnored(join(folder, name)))));
     if (ignored.size > 0) {
       const isInIgnored = (path: string) => path === folder || dirname(path) !== folder || ignored.has(basename(path));
-      await copyDirectory(folder, toNew(folder), { isShared, isWanted: (path) => isInIgnored(path) && isLacking(path) });
+      await copyDirectory(folder, toNew(folder), {
+        isShared,
+        isWanted: (path) => isInIgnored(path) && isLacking(path),
+      });
     }
     for (const name of entries) {
       const path = join(folder, name);

@@ -1,27 +1,22 @@
 import { randomUUID } from "node:crypto";
-import { BACKUP_PASSWORD_CANCELLED_MESSAGE, type StorageProvider } from "../../../../shared/constants/backup.ts";
+import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/backup.ts";
+import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
-import type { RcloneClient } from "../programs/RcloneClient.ts";
+import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import type { Repository, ResticClient } from "../programs/ResticClient.ts";
 import { getAccountIds } from "../storage/getAccountIds.ts";
 import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
 
-export type CloudProviders = Record<StorageProvider, AccountsFloor["dropbox"]>;
-
-type Collaborators = Pick<AccountsFloor, "desktopShell" | "orvelLogger" | "sendIPCEvent" | "userData"> & {
+type Collaborators = Pick<AccountsFloor, "desktopShell" | "sendIPCEvent" | "userData"> & {
   cloudProviders: CloudProviders;
+  logger: Logger;
   rcloneClient: RcloneClient;
   resticClient: ResticClient;
 };
 
-export interface StorageAccount {
-  provider: StorageProvider;
-  accountId: string;
-}
-
-interface Opening extends StorageAccount {
+export interface Opening extends StorageAccount {
   resticRepoId: string;
   /** Of the operation. It gets the secrets. */
   folder: string;
@@ -50,11 +45,9 @@ export class BackupPasswordCancelledError extends Error {
 /** Opens repositories, and asks people for passwords that it doesn't know. */
 export class RepositoryAccess {
   readonly #services: Collaborators;
-  readonly #logger: Logger;
 
   constructor(services: Collaborators) {
     this.#services = services;
-    this.#logger = services.orvelLogger.child({ thread: "main", class: "RepositoryAccess" });
   }
 
   /** Gives the configuration with which `rclone` reaches the account. */
@@ -91,7 +84,7 @@ export class RepositoryAccess {
           password = await this.#promptForResticPassword(opening);
         } else {
           // The user may have removed the own password on another computer.
-          this.#logger.info("Stored password failed, attempting default password");
+          this.#services.logger.info("Stored password failed, attempting default password");
           hasTriedDefault = true;
           password = defaultPassword;
         }
@@ -102,7 +95,10 @@ export class RepositoryAccess {
   }
 
   /** Runs the task again with a new token if it has failed because the old one has ended meanwhile. */
-  async renewingToken<Result>(account: StorageAccount, folder: string, task: () => Promise<Result>): Promise<Result> {
+  async renewingToken<Result>(
+    { folder, ...account }: StorageAccount & Pick<Opening, "folder">,
+    task: () => Promise<Result>,
+  ): Promise<Result> {
     const { localId } = getAccountIds(account.provider, account.accountId);
     const getToken = () => this.#services.cloudProviders[account.provider].getValidAccessToken(localId);
     let token = await getToken();
@@ -112,7 +108,7 @@ export class RepositoryAccess {
       } catch (error) {
         const newToken = await getToken().catch(() => token);
         if (newToken === token || count === mostTokens) throw error;
-        this.#logger.info("The access to the storage has ended. Going on with a new one.", { error });
+        this.#services.logger.info("The access to the storage has ended. Going on with a new one.", { error });
         token = newToken;
         await this.connect(account, folder);
       }
@@ -131,14 +127,13 @@ export class RepositoryAccess {
     return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
   }
 
-  async #promptForResticPassword({ provider, accountId, resticRepoId, loadingTitle }: Opening): Promise<string> {
+  async #promptForResticPassword({ provider, accountId, loadingTitle }: Opening): Promise<string> {
     const { cloudProviders, desktopShell, sendIPCEvent } = this.#services;
     const { localId } = getAccountIds(provider, accountId);
     const account = cloudProviders[provider].getAccount(localId);
     const ownerEmail = account?.email || account?.displayName || accountId;
     const replyChannel = `backup:passwordPrompt:${randomUUID()}`;
-    const ask = () =>
-      sendIPCEvent("backup:requestPassword", { provider, ownerEmail, resticRepoId, loadingTitle }, replyChannel);
+    const ask = () => sendIPCEvent("backup:requestPassword", { provider, ownerEmail, loadingTitle }, replyChannel);
     const reply = Promise.withResolvers<PasswordReply>();
     const takeReply = (_event: unknown, answer: PasswordReply) => reply.resolve(answer);
     desktopShell.messages.once(replyChannel, takeReply);

@@ -3,18 +3,21 @@ import type { StorageProvider } from "../../../../shared/constants/backup.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { ExecError } from "../../../../node/commands/execPromise.ts";
 import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
+import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { buildPathEnv, getRclonePath } from "../storage/pathHelpers.ts";
 import { runTool } from "./runTool.ts";
 
-/** What makes requests for an account of a storage provider. */
-export interface TokenSource {
-  getValidAccessToken(accountId: string): Promise<string>;
-  getClientId(): string;
-}
+/** The user's accounts at a provider of cloud storage. */
+export type CloudProvider = Pick<
+  AccountsFloor["dropbox"],
+  "getAccount" | "getAccounts" | "getClientId" | "getValidAccessToken"
+>;
+
+export type CloudProviders = Record<StorageProvider, CloudProvider>;
 
 interface Options {
   logger: Logger;
-  cloudProviders: Partial<Record<StorageProvider, TokenSource>>;
+  cloudProviders: CloudProviders;
 }
 
 interface Copy {
@@ -50,13 +53,12 @@ export class RcloneClient {
   }
 
   async #buildConfig({ accountId, provider }: { accountId: string; provider: StorageProvider }): Promise<string> {
-    const tokens = this.#options.cloudProviders[provider];
-    if (!tokens) throw new Error(`Cloud provider ${provider} not found`);
-    const token = { access_token: await tokens.getValidAccessToken(accountId), token_type: "Bearer" };
+    const cloudProvider = this.#options.cloudProviders[provider];
+    const token = { access_token: await cloudProvider.getValidAccessToken(accountId), token_type: "Bearer" };
     return [
       `[${provider}]`,
       `type = ${remoteTypes[provider]}`,
-      `client_id = ${tokens.getClientId()}`,
+      `client_id = ${cloudProvider.getClientId()}`,
       `token = ${JSON.stringify(token)}`,
     ].join("\n");
   }

@@ -16,13 +16,13 @@ interface OutboxOptions {
 
 /** What is known of new backups waits here until it has been uploaded, also for days without a connection. */
 const getOutboxFolder = ({ provider, safeAccountId, resticRepoId }: OutboxOptions) =>
-  join(getOutbox(), provider, encodeURIComponent(safeAccountId), checkRepoId(resticRepoId));
+  join(getOutbox(), provider, safeAccountId, checkRepoId(resticRepoId));
 
 const getOutbox = () => join(processContext.shellPaths!.userDataPath, "backups", "metadata", "outbox");
 
 /** Gives the path of the file. */
-export async function writeMetadataToOutbox(safeAccountId: string, metadata: BackupMetadata): Promise<string> {
-  const folder = getOutboxFolder({ ...metadata, safeAccountId });
+export async function writeMetadataToOutbox(metadata: BackupMetadata): Promise<string> {
+  const folder = getOutboxFolder({ ...metadata, safeAccountId: metadata.accountId });
   const path = join(folder, getMetadataFileName(metadata.snapshotId));
   await mkdir(folder, { recursive: true });
   await writeFile(path, JSON.stringify(metadata, null, 2));
