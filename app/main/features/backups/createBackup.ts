@@ -62,9 +62,6 @@ async function ensureResticRepoExists(
   if (!(await resticClient.checkRepoExists(repository))) {
     siteProgress.show(site.id, "Creating remote backup folder");
     await resticClient.initRepository(repository);
-    if (!(await resticClient.checkRepoExists(repository))) {
-      throw new Error(`Failed to verify restic repository creation for repo ID: ${resticRepoId}`);
-    }
   }
   if (site.remoteBackups?.resticRepoId === resticRepoId) return;
   siteProgress.show(site.id, "Storing remote folder ID");

@@ -5,6 +5,7 @@ import { getVuzererorServicePlatform } from "../../../../shared/helpers/getVuzer
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
+import { describeReason } from "../../../../node/describeReason.ts";
 import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
 import { getIgnoreFilePath } from "../ignoredFiles/getIgnoreFilePath.ts";
 import { buildPathEnv, checkSnapshotId, getRclonePath, getRepoPath, getResticPath } from "../storage/pathHelpers.ts";
@@ -27,6 +28,13 @@ export interface Repository {
 export interface BackupProgress {
   /** From 0 to 1, and growing while restic still finds files. */
   share: number;
+}
+
+interface RunOptions {
+  /** Those that come after the repository. */
+  args?: string[];
+  cwd?: string;
+  readLine?: (line: string) => void;
 }
 
 interface StatusLine {
@@ -63,14 +71,13 @@ export class ResticClient {
     await this.#run(["init"], repository);
   }
 
-  /** Fails when only the password is wrong. Whatever else is in the way shows when the repository is made. */
+  /** Fails when something is there that can't be used now. Whatever else is in the way shows when the repository is made. */
   async checkRepoExists(repository: Repository): Promise<boolean> {
     try {
-      await this.#unlock(repository);
       await this.#run(["list", "keys"], repository);
       return true;
     } catch (error) {
-      if (isWrongPasswordError(error)) throw error;
+      if (isWrongPasswordError(error) || isLocked(error)) throw error;
       this.#logger.warn(`Restic repo ${repository.resticRepoId} not found: ${(error as Error).message}`);
       return false;
     }
@@ -109,25 +116,29 @@ export class ResticClient {
   /** Also removes the data that no other snapshot uses. Does nothing when the snapshot has gone already. */
   async forgetSnapshot(repository: Repository, snapshotId: string): Promise<void> {
     this.#logger.info(`Forgetting snapshot ${snapshotId}`);
-    await this.#unlock(repository);
     await this.#run(["forget", checkSnapshotId(snapshotId)], repository, { args: ["--prune"] });
   }
 
   /** The repository has the old password until this is done. */
   async rekeyRepository(repository: Repository, newPasswordPath: string): Promise<void> {
-    await this.#unlock(repository);
     await this.#run(["key", "passwd"], repository, { args: ["--new-password-file", newPasswordPath] });
   }
 
-  /** An operation that was killed leaves its lock behind. Locks of running ones stay. */
-  async #unlock(repository: Repository): Promise<void> {
-    await this.#run(["unlock"], repository);
+  async #run(command: string[], repository: Repository, options?: RunOptions): Promise<void> {
+    try {
+      await this.#runOnce(command, repository, options);
+    } catch (error) {
+      if (!isLocked(error)) throw error;
+      // An operation that was killed leaves its lock behind. This removes no lock of one that still runs.
+      await this.#runOnce(["unlock"], repository);
+      await this.#runOnce(command, repository, options);
+    }
   }
 
-  async #run(
+  async #runOnce(
     command: string[],
     { provider, resticRepoId, configPaths }: Repository,
-    { args = [], ...options }: { args?: string[]; cwd?: string; readLine?: (line: string) => void } = {},
+    { args = [], ...options }: RunOptions = {},
   ): Promise<void> {
     const folder = getResticPath();
     const { rcloneConfigPath, resticPasswordPath } = configPaths;
@@ -145,6 +156,8 @@ export class ResticClient {
     );
   }
 }
+
+const isLocked = (error: unknown) => describeReason(error).includes("already locked");
 
 function parseLine(line: string): StatusLine {
   try {
