@@ -101,12 +101,3 @@ export class MainWindow {
     }
   }
 }
-
-/** Brings any window of the application to the front, for example after a sign-in in the browser. */
-export function focusMainWindow(desktopShell: DesktopShell): void {
-  const window = desktopShell.windows.all().find((each) => !each.isDestroyed());
-  if (!window) return;
-  if (window.isMinimized()) window.restore();
-  window.focus();
-  window.show();
-}

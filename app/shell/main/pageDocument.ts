@@ -1,3 +1,4 @@
+import { escapeHtml } from "../../shared/helpers/escapeHtml.ts";
 import { PAGE_START_ID, type PageStart } from "../protocol.ts";
 
 export interface PageDocument {
@@ -27,10 +28,6 @@ export function completeDocument(html: string, page: PageDocument): string {
 /** The result has no characters that are special in HTML. */
 function encodeAddress(path: string): string {
   return path.split("/").map(encodeURIComponent).join("/");
-}
-
-function escapeHtml(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll('"', "&quot;");
 }
 
 /**

@@ -73,6 +73,24 @@ test("without the secret store nothing is stored in the clear and nothing is los
   expect(read("tokens.json")).toBe(before);
 });
 
+test("what could not be read is kept aside before a new record takes its place", () => {
+  UserData.set("tokens", { key: "sesame" }, true);
+  const before = read("tokens.json");
+  secrets.available = false;
+  expect(UserData.get("tokens", {})).toEqual({});
+  secrets.available = true;
+  for (const key of ["new", "newer"]) UserData.set("tokens", { key }, true);
+  expect(read("tokens.json.damaged-1")).toBe(before);
+
+  // Encrypted with a key that is lost.
+  writeFileSync(inFolder("tokens.json"), '{"data":"AAAA","encrypted":true}');
+  expect(UserData.get("tokens", {})).toEqual({});
+  UserData.set("tokens", { key: "newest" }, true);
+  expect(read("tokens.json.damaged-2")).toContain("AAAA");
+  expect(UserData.get("tokens")).toEqual({ key: "newest" });
+  expect(existsSync(inFolder("tokens.json.damaged-3"))).toBe(false);
+});
+
 test("a damaged record fails by name, without its content, and is kept aside at the next start", () => {
   UserData.set("settings", { a: 1 });
   UserData.set("@maker/addon", { b: 2 });

@@ -6,6 +6,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
+import { keepDamagedRecord } from "./repairRecords.ts";
 import { getEarlierVersion, replaceRecord } from "./replaceRecord.ts";
 
 interface GetOptions<Value> {
@@ -34,6 +35,9 @@ interface EncryptedRecord {
 }
 
 const logger = orvelLogger.child({ thread: "main", class: "UserData" });
+
+/** The paths of records that could not be read. Who then writes one knows nothing of its old content. */
+const unreadPaths = new Set<string>();
 
 /**
  * The application's settings and state. Each record is a JSON file, which is read again on every call. The type
@@ -166,6 +170,7 @@ function parseJson(text: string, path: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
+    unreadPaths.add(path);
     // The parser's own message quotes the text, which may be a secret, and errors are logged.
     throw new SyntaxError(`${path} does not hold valid JSON.`);
   }
@@ -175,6 +180,7 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   const path = UserData.getPath(name);
   mkdirSync(dirname(path), { recursive: true });
   const existing = statSync(path, { throwIfNoEntry: false });
+  if (unreadPaths.delete(path) && existing) keepDamagedRecord(path);
   // Some users keep their settings elsewhere and link to them. Write to the real file, so that the link stays.
   const realPath = existing ? realpathSync(path) : path;
   const mode = ownerOnly ? 0o600 : existing && existing.mode & 0o777;
@@ -201,15 +207,17 @@ function encrypt(name: string, value: unknown): EncryptedRecord | undefined {
 
 /** Returns undefined on failure. */
 function decrypt(name: string, { data }: EncryptedRecord): unknown {
+  const path = UserData.getPath(name);
   if (!UserData.secrets?.isAvailable()) {
     const message = `The secret store's encryption is unavailable. Returning the defaults for ${name}.`;
+    unreadPaths.add(path);
     report(message, new Error(message));
     return undefined;
   }
-  const path = UserData.getPath(name);
   try {
     return parseJson(UserData.secrets.decrypt(Buffer.from(data, "base64")), path);
   } catch (error) {
+    unreadPaths.add(path);
     report(`Error decrypting data at: ${path}`, error);
     return undefined;
   }

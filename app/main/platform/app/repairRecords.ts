@@ -22,11 +22,16 @@ function restoreEarlierVersion(path: string): boolean {
   const realPath = realpathSync(path);
   const earlier = getEarlierVersion(realPath);
   if (!existsSync(earlier) || isDamaged(earlier)) return false;
+  keepDamagedRecord(path);
+  renameSync(earlier, realPath);
+  return true;
+}
+
+/** Call this before something takes the record's place. Nothing overwrites the copy later. */
+export function keepDamagedRecord(path: string): void {
   const keptPath = findKeptPath(path);
   copyFileSync(path, keptPath);
-  renameSync(earlier, realPath);
-  orvelLogger.warn("A damaged record was replaced by its earlier version.", { file: basename(keptPath) });
-  return true;
+  orvelLogger.warn("A record that can't be read is replaced. Its old content is kept.", { file: basename(keptPath) });
 }
 
 /** Lists the files in the folder and in its `@scope` subfolders, where add-ons keep their records. */

@@ -17,6 +17,19 @@ export class HttpTimeoutError extends Error {
   }
 }
 
+/** The server has answered, but not with what it was asked for. */
+export class HttpStatusError extends Error {
+  override readonly name = "HttpStatusError";
+  readonly status: number;
+  readonly body: string;
+
+  constructor(status: number, body: string) {
+    super(`HTTP ${status}: ${body}`);
+    this.status = status;
+    this.body = body;
+  }
+}
+
 export class HttpRetryError extends Error {
   override readonly name = "HttpRetryError";
   readonly attempts: number;
@@ -36,8 +49,14 @@ export async function fetchWithTimeout(url: string, options: RequestInit, timeou
   try {
     return await fetch(url, { ...options, signal: AbortSignal.any(signals) });
   } catch (error) {
-    throw error === timeout.reason ? new HttpTimeoutError(timeoutMs) : error;
+    throw error === timeout.reason ? new HttpTimeoutError(timeoutMs) : findReason(error);
   }
+}
+
+/** `fetch` itself only says that it has failed. */
+function findReason(error: unknown): unknown {
+  const { cause } = error as Error;
+  return (cause instanceof AggregateError ? (cause.errors[0] as unknown) : cause) ?? error;
 }
 
 /**
@@ -53,13 +72,10 @@ export async function fetchWithRetry(
   for (let attempt = 0; ; attempt++) {
     const outcome = await fetchWithTimeout(url, options, timeout).catch((error: Error) => error);
     if (outcome instanceof Response && outcome.ok) return outcome;
-    const failure = outcome instanceof Response ? await describeRefusal(outcome) : outcome;
+    const failure =
+      outcome instanceof Response ? new HttpStatusError(outcome.status, await outcome.text().catch(() => "")) : outcome;
     if (outcome instanceof Response && outcome.status < 500 && outcome.status !== 429) throw failure;
     if (attempt === maxRetries) throw new HttpRetryError(attempt + 1, failure);
     await delay(Math.min(retryDelayMs * 2 ** attempt, maxRetryDelayMs), undefined, { signal });
   }
-}
-
-async function describeRefusal(response: Response): Promise<Error> {
-  return new Error(`HTTP ${response.status}: ${await response.text().catch(() => "")}`);
 }

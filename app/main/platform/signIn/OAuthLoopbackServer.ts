@@ -1,0 +1,93 @@
+import { once } from "node:events";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
+import { finished } from "node:stream/promises";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
+import { isSameSecret } from "../../../node/isSameSecret.ts";
+import { createServer } from "../../../node/nodeHttp.ts";
+import { OAuthError } from "./OAuthError.ts";
+
+/** Shows in the browser how the sign-in has ended. */
+type Answer = (response: ServerResponse) => void;
+
+/** Receives the browser that comes back from the provider's page. Ends when it is disposed. */
+export class OAuthLoopbackServer implements AsyncDisposable {
+  /** Where the provider has to send the browser. */
+  readonly redirectUri: string;
+  readonly #servers: Server[];
+  readonly #callback = Promise.withResolvers<URLSearchParams>();
+  readonly #answer = Promise.withResolvers<Answer>();
+  readonly #answered: Promise<void>[] = [];
+
+  private constructor(redirectUri: string, servers: Server[]) {
+    this.redirectUri = redirectUri;
+    this.#servers = servers;
+    for (const server of servers) server.on("request", (request, response) => this.#receive(request, response));
+  }
+
+  /** Takes the first of these addresses that is free. */
+  static async start(redirectUris: string[]): Promise<OAuthLoopbackServer> {
+    for (const redirectUri of redirectUris) {
+      const servers = await listenAt(new URL(redirectUri));
+      if (servers.length > 0) return new OAuthLoopbackServer(redirectUri, servers);
+    }
+    throw new Error("All loopback address/port combinations failed");
+  }
+
+  /** Returns the code that the browser brings for this sign-in. */
+  async receiveCode(state: string): Promise<string> {
+    const query = await this.#callback.promise;
+    const error = query.get("error");
+    if (error !== null) throw new OAuthError(`OAuth error: ${error}`, error);
+    if (!isSameSecret(query.get("state") ?? "", state)) throw new Error("Invalid state parameter");
+    const code = query.get("code");
+    if (!code) throw new Error("No authorization code received");
+    return code;
+  }
+
+  /** Whoever has come or still comes is answered like this. */
+  answer(answer: Answer): void {
+    this.#answer.resolve(answer);
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    for (const server of this.#servers) server.close();
+    await Promise.all(this.#answered);
+    // Browsers keep connections open, also some that they have not used yet.
+    for (const server of this.#servers) server.closeAllConnections();
+  }
+
+  #receive(request: IncomingMessage, response: ServerResponse): void {
+    const address = URL.parse(request.url ?? "", this.redirectUri);
+    if (address?.pathname !== new URL(this.redirectUri).pathname) {
+      response.writeHead(404, { "Content-Type": "text/html" }).end("<h1>Not Found</h1>");
+      return;
+    }
+    this.#callback.resolve(address.searchParams);
+    // The browser may be gone by then.
+    this.#answered.push(finished(response).catch(() => undefined));
+    void this.#answer.promise.then((answer) => answer(response));
+  }
+}
+
+/**
+ * Listens for browsers that go to this address. They may take `localhost` for either address of this machine, and whoever
+ * held the other one would get the code. Returns no servers if the address is taken.
+ */
+async function listenAt({ hostname, port }: URL): Promise<Server[]> {
+  const hosts = hostname === "localhost" ? ["127.0.0.1", "::1"] : [hostname.replace(/^\[|\]$/g, "")];
+  const servers: Server[] = [];
+  for (const host of hosts) {
+    const server = createServer();
+    try {
+      await once(server.listen(Number(port), host), "listening");
+      servers.push(server);
+    } catch (error) {
+      // Not every machine has both kinds of addresses.
+      if (hasCode(error, "EAFNOSUPPORT") || hasCode(error, "EADDRNOTAVAIL")) continue;
+      for (const other of servers) other.close();
+      if (hasCode(error, "EADDRINUSE")) return [];
+      throw error;
+    }
+  }
+  return servers;
+}
