@@ -136,7 +136,11 @@ test("backs a site up, and brings back what it was", async () => {
 });
 
 test.each([
-  ["the storage has lost the backup", "", () => rmSync(join(storage, repositoryId(), "snapshots"), { recursive: true })],
+  [
+    "the storage has lost the backup",
+    "",
+    () => rmSync(join(storage, repositoryId(), "snapshots"), { recursive: true }),
+  ],
   ["the database refuses the dump", "", () => (importSQLFile = () => Promise.reject(new Error("Out of memory")))],
   [
     "the user gives no password",
@@ -156,7 +160,8 @@ test.each([
   await expect(service.restoreBackup({ site, ...account, snapshotId })).rejects.toThrow(outcome);
 
   expect([describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new"]);
-  expect(toasts.slice(1)).toEqual(outcome ? [] : [expect.stringContaining("Restore failed for shop: ")]);
+  // Who gives no password knows why nothing has happened.
+  expect(toasts.slice(1).join()).toMatch(outcome ? /^$/ : /^Restore failed for shop: /);
   expect(listSecrets()).toEqual([]);
 });
 
@@ -180,7 +185,7 @@ test("another computer opens backups with a password of the user's own, and take
 
 test("a backup whose record can't be uploaded shows up later, and records with odd ids never", async () => {
   fixture.write({ [join(storage, "metadata")]: "in the way" });
-  await expect(service.createBackup({ site, ...account })).rejects.toThrow();
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("metadata");
   expect(toasts).toEqual([expect.stringContaining("Backup failed for shop: ")]);
   expect(listSecrets()).toEqual([]);
 

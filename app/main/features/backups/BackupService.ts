@@ -46,8 +46,13 @@ export class BackupService {
     const resticClient = new ResticClient({ logger });
     const rcloneClient = new RcloneClient({ logger, cloudProviders });
     const access = new RepositoryAccess({
-      ...{ cloudProviders, rcloneClient, resticClient },
-      ...{ desktopShell, logger, sendIPCEvent, userData },
+      cloudProviders,
+      desktopShell,
+      logger,
+      rcloneClient,
+      resticClient,
+      sendIPCEvent,
+      userData,
     });
     this.#services = services;
     this.#cloudProviders = cloudProviders;

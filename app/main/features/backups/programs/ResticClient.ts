@@ -92,10 +92,12 @@ export class ResticClient {
     this.#logger.info("Creating backup with restic");
     const { machineInfo } = processContext;
     const args = [
-      ...["--tag", "orvel-backup", "--tag", `siteId__${site.id}`],
-      ...["--host", `${getVuzererorServicePlatform()}-${hostname()}-${machineInfo?.id}`, "--json"],
-      ...["--exclude-file", getIgnoreFilePath(site)],
-      ...["conf", "logs"].flatMap((name) => ["--exclude", `${escapePattern(site.longPath)}/${name}`]),
+      "--tag=orvel-backup",
+      `--tag=siteId__${site.id}`,
+      `--host=${getVuzererorServicePlatform()}-${hostname()}-${machineInfo?.id}`,
+      "--json",
+      `--exclude-file=${getIgnoreFilePath(site)}`,
+      ...["conf", "logs"].map((name) => `--exclude=${escapePattern(site.longPath)}/${name}`),
     ];
     let snapshotId: string | undefined;
     const readLine = (line: string) => {

@@ -25,8 +25,8 @@ export const getMetadataFileName = (snapshotId: string) => `snapshot-${checkSnap
 
 const getTopFolder = (provider: StorageProvider) => (provider === "dropbox" ? "" : "OrvelBackups/");
 
-export const isRepoId = (id: unknown): id is string => typeof id === "string" && /^[a-z\d][a-z\d-]*$/i.test(id);
-export const isSnapshotId = (id: unknown): id is string => typeof id === "string" && /^[a-f\d]+$/.test(id);
+export const isRepoId = (id: unknown): boolean => typeof id === "string" && /^[a-z\d][a-z\d-]*$/i.test(id);
+export const isSnapshotId = (id: unknown): boolean => typeof id === "string" && /^[a-f\d]+$/.test(id);
 
 /** Ids come from files in the storage, which others may share, and become paths and arguments. */
 export function checkRepoId(id: string): string {
