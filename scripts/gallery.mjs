@@ -12,7 +12,7 @@ const server = await createServer({
   cacheDir: `${projectPath}build/gallery`,
   logLevel: "warn",
   plugins: [react()],
-  optimizeDeps: { entries: ["_components/**/*.tsx", "gallery/page.tsx"] },
+  optimizeDeps: { entries: ["_*/**/*.gallery.tsx", "gallery/page.tsx"] },
   server: { host: "127.0.0.1", fs: { allow: [projectPath] } },
 });
 await server.listen();

@@ -197,6 +197,19 @@ test("without a name no site is requested, and only its own failure frees the bu
   Object.assign(desktopShell, { send });
 });
 
+test("an account that signs in again keeps its place, with its new address", () => {
+  const { $dropbox, $googleDrive, $createSite } = stores.$root;
+  const addresses = () => $dropbox.accounts.map(({ email }) => email);
+  sendIPCEvent("dropbox:accountAdded", { id: "dbid:1", email: "ann@example.test" });
+  sendIPCEvent("dropbox:accountAdded", { id: "dbid:2", email: "bea@example.test" });
+  sendIPCEvent("dropbox:accountAdded", { id: "dbid:1", email: "ann@home.test" });
+  expect(addresses()).toEqual(["ann@home.test", "bea@example.test"]);
+  sendIPCEvent("dropbox:accountRemoved", "dbid:1");
+  sendIPCEvent("dropbox:accountRemoved", "dbid:unknown");
+  expect([addresses(), $googleDrive.hasAccounts]).toEqual([["bea@example.test"], false]);
+  expect($createSite.hasConnectedCloudProvider).toBe(true);
+});
+
 test("cloud backups can be chosen once a storage provider is connected", async () => {
   const { CreateSiteStore } = await import("../app/renderer/_stores/createSite/CreateSiteStore.ts");
   const isDisabled = (hasAccounts: boolean) =>

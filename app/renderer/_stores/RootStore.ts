@@ -3,6 +3,7 @@ import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
 import { OfflineStore } from "./OfflineStore.ts";
+import { DropboxStore, GoogleDriveStore } from "./StorageAccountsStore.ts";
 
 const logger = getLogger({ class: "RootStore" });
 
@@ -18,7 +19,9 @@ export class RootStore {
   readonly $router = this.#first.$router;
   readonly $offline = new OfflineStore();
   readonly $sites = this.#first.$sites;
-  readonly $createSite = new CreateSiteStore();
+  readonly $dropbox = new DropboxStore();
+  readonly $googleDrive = new GoogleDriveStore();
+  readonly $createSite = new CreateSiteStore([this.$dropbox, this.$googleDrive]);
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();

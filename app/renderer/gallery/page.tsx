@@ -9,10 +9,10 @@ const parameters = new URLSearchParams(location.search);
 const onlyTheme = parameters.get("theme");
 const onlyGroup = parameters.get("group");
 
-const files = import.meta.glob<{ examples: GalleryExample[] }>("../_components/**/*.gallery.tsx");
+const files = import.meta.glob<{ examples: GalleryExample[] }>("../_*/**/*.gallery.tsx");
 const groups = await Promise.all(
   Object.entries(files)
-    .map(([path, load]) => ({ name: path.split("/").at(-2)!, load }))
+    .map(([path, load]) => ({ name: path.split("/").at(-2)!.replace("_", ""), load }))
     .filter(({ name }) => !onlyGroup || name === onlyGroup)
     .map(async ({ name, load }) => ({ name, examples: (await load()).examples })),
 );

@@ -1,4 +1,4 @@
-import { CircleQuestionMark, CloudDownload, CloudUpload, FileArchive } from "lucide-react";
+import { CircleQuestionMark, CloudDownload, FileArchive } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -22,6 +22,7 @@ const Blueprints = loadWhenShown(async () => (await import("./otherScreens.ts"))
 const CreateSite = loadWhenShown(async () => (await import("./otherScreens.ts")).CreateSite);
 const ExportSite = loadWhenShown(async () => (await import("./otherScreens.ts")).ExportSite);
 const ImportSitePage = loadWhenShown(async () => (await import("./otherScreens.ts")).ImportSitePage);
+const MainConnect = loadWhenShown(async () => (await import("./otherScreens.ts")).MainConnect);
 const Marketplace = loadWhenShown(async () => (await import("./otherScreens.ts")).Marketplace);
 const SiteInfo = loadWhenShown(async () => (await import("./otherScreens.ts")).SiteInfo);
 const Support = loadWhenShown(async () => (await import("./otherScreens.ts")).Support);
@@ -31,7 +32,6 @@ const FADE_IN_MS = 500;
 
 /** Screens that come with later versions, by path. */
 const comingScreens = {
-  "/main/connect": { icon: CloudUpload, title: "Connect" },
   "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
   "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
 };
@@ -94,6 +94,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             <RoutePlus path="/main/export-site/:siteID" component={ExportSite} componentProps={{ sites }} />
             <RoutePlus path={["/main/import-site-analyze", "/main/import-site"]} component={ImportSitePage} />
             <RoutePlus path="/main/blueprints" component={Blueprints} />
+            <RoutePlus path="/main/connect" component={MainConnect} />
             <RoutePlus path="/main/support" component={Support} />
             <RoutePlus path="/main/marketplace" component={Marketplace} />
             {Object.entries(comingScreens).map(([path, screen]) => (

@@ -8,6 +8,7 @@ export { Blueprints } from "../blueprints/Blueprints.tsx";
 export { CreateSite } from "../createSite/CreateSite.tsx";
 export { ExportSite } from "../exportSite/ExportSite.tsx";
 export { ImportSitePage } from "../createSite/fromArchive/ImportSitePage.tsx";
+export { MainConnect } from "../connect/MainConnect.tsx";
 export { Marketplace } from "../marketplace/Marketplace.tsx";
 export { SettingsPage } from "../preferences/SettingsPage.tsx";
 export { SiteInfo } from "../sitePage/SiteInfo.tsx";

@@ -1,16 +1,16 @@
 import { Server } from "lucide-react";
-import { useEffect, type ReactNode } from "react";
+import { useEffect } from "react";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
+import { AccountBlock } from "../_accounts/AccountBlock.tsx";
+import { DropboxAccounts, GoogleDriveAccounts } from "../_accounts/StorageAccounts.tsx";
 import { Button } from "../_components/buttons/Button.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { Icon } from "../_components/Icon.tsx";
-import { DropboxLogo, GoogleDriveLogo } from "../_components/icons/ProviderLogo.tsx";
 import { TextBase } from "../_components/text/TextBase.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
-import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
-import styles from "./SettingsConnectedAccounts.module.css";
 import { SettingsPane } from "../_page/SettingsPane.tsx";
+import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
 
 /** The user's accounts at hosting platforms and cloud storage providers. */
 export function SettingsConnectedAccounts() {
@@ -28,51 +28,39 @@ export function SettingsConnectedAccounts() {
       <ConnectHostSlat id="ConnectHostVeltrane" name="Veltrane" signupUrl={ORVELWP_LINKS.VELTRANE_SIGN_UP} />
       <ConnectHostSlat id="ConnectHostTarnwell" name="Tarnwell" signupUrl={ORVELWP_LINKS.TARNWELL_SIGN_UP} />
 
-      <PreferencesSubHeading>Cloud storage</PreferencesSubHeading>
-      <TextBase tag="p" size="small" dimmed>
-        Connect Orvel to your Cloud Storage provider to save site backups.{" "}
-        <TextButtonExternal inline href={ORVELWP_LINKS.CLOUD_BACKUPS}>
-          Learn more about backups.
-        </TextButtonExternal>
-      </TextBase>
-      <AccountRow id="dropbox-accounts" logo={<DropboxLogo />}>
-        <LaterButton>Connect</LaterButton>
-      </AccountRow>
-      <AccountRow id="google-drive-accounts" logo={<GoogleDriveLogo />}>
-        <LaterButton>Connect</LaterButton>
-      </AccountRow>
+      <section id="ConnectedAccountsBackupProviders">
+        <PreferencesSubHeading>Cloud storage</PreferencesSubHeading>
+        <TextBase tag="p" size="small" dimmed>
+          Connect Orvel to your Cloud Storage provider to save site backups.{" "}
+          <TextButtonExternal inline href={ORVELWP_LINKS.CLOUD_BACKUPS}>
+            Learn more about backups.
+          </TextButtonExternal>
+        </TextBase>
+        <DropboxAccounts />
+        <GoogleDriveAccounts />
+      </section>
     </SettingsPane>
   );
 }
 
 function ConnectHostSlat({ id, name, signupUrl }: { id: string; name: string; signupUrl: string }) {
-  const logo = (
-    <>
-      <Icon of={Server} />
-      {name}
-    </>
-  );
   return (
-    <AccountRow id={id} logo={logo}>
-      <TextButtonExternal href={signupUrl}>Sign up</TextButtonExternal>
-      <LaterButton>Sign in</LaterButton>
-    </AccountRow>
-  );
-}
-
-function AccountRow({ id, logo, children }: { id: string; logo: ReactNode; children: ReactNode }) {
-  return (
-    <div id={id} className={styles.account}>
-      <span className={styles.logo}>{logo}</span>
-      {children}
-    </div>
-  );
-}
-
-function LaterButton({ children }: { children: string }) {
-  return (
-    <Tooltip content="This part of Orvel comes with a later version.">
-      <Button disabled>{children}</Button>
-    </Tooltip>
+    <AccountBlock
+      id={id}
+      logo={
+        <>
+          <Icon of={Server} />
+          {name}
+        </>
+      }
+      actions={
+        <>
+          <TextButtonExternal href={signupUrl}>Sign up</TextButtonExternal>
+          <Tooltip content="This part of Orvel comes with a later version.">
+            <Button disabled>Sign in</Button>
+          </Tooltip>
+        </>
+      }
+    />
   );
 }

@@ -24,13 +24,15 @@ export const endpoints = {
   publicAddress: "https://address.gettarnwell.example",
   wordpressApi: "https://api.wordpress.org",
   wordpressDownloads: "https://downloads.wordpress.org",
-  /** Dropbox's sign-in page. */
+  /** Dropbox's sign-in page, and people's files. */
   dropbox: "https://www.dropbox.com",
   dropboxApi: "https://api.dropboxapi.com",
   /** Google's sign-in page. */
   googleAccounts: "https://accounts.google.com",
   googleTokens: "https://oauth2.googleapis.com",
   googleApi: "https://www.googleapis.com",
+  /** Where people see their files. */
+  googleDrive: "https://drive.google.com",
 };
 
 export type EndpointName = keyof typeof endpoints;

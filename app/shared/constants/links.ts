@@ -37,6 +37,13 @@ export const ORVELWP_LINKS = {
   get CLOUD_BACKUPS() {
     return `${endpoints.website}/help-docs/orvel-features/orvel-cloud-backups/`;
   },
+  /** Where Dropbox keeps what this application has stored. */
+  get DROPBOX_BACKUPS() {
+    return `${endpoints.dropbox}/home/Apps/Orvel%20Cloud%20Backups`;
+  },
+  get GOOGLE_DRIVE() {
+    return `${endpoints.googleDrive}/drive/my-drive`;
+  },
   get CONNECT() {
     return `${endpoints.website}/help-docs/orvel-features/orvel-connect/`;
   },

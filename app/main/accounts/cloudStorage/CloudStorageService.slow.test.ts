@@ -133,7 +133,7 @@ test.each<[string, () => void, string]>([
     return open(address);
   };
   lastVisit = { address: new URL("about:blank"), page: "" };
-  const dropbox = new DropboxService(services, { signInMs: 1000, browserMs: 300 });
+  const dropbox = new DropboxService(services, { signInMs: 1500, browserMs: 300 });
   await expect(dropbox.authenticate()).rejects.toBeInstanceOf(Error);
   expect(news).toEqual([expect.stringContaining(reason)]);
   expect(news[0]).toMatch(/^Dropbox could not be connected\. /);
@@ -143,15 +143,25 @@ test.each<[string, () => void, string]>([
   expect(lastVisit.page).not.toContain("<script>");
 });
 
-test("an attempt that the user has given up for a better one ends quietly", async () => {
-  const drive = new GoogleDriveService(services, { signInMs: 1000, browserMs: 300 });
+test("attempts that nobody cares about any more end quietly", async () => {
+  const drive = new GoogleDriveService(services, { signInMs: 1500, browserMs: 300 });
   const followLink = openBrowser;
-  const isOpen = new Promise<void>((resolve) => (openBrowser = async () => resolve()));
-  const abandoned = drive.authenticate();
-  await isOpen;
+  const begin = async () => {
+    const { promise: isOpen, resolve } = Promise.withResolvers<void>();
+    openBrowser = async () => resolve();
+    // In a list, so that nobody waits for it here.
+    const attempt = [drive.authenticate()];
+    await isOpen;
+    return attempt;
+  };
+  const [abandoned] = await begin();
   openBrowser = followLink;
   await drive.authenticate();
   await expect(abandoned).rejects.toThrow("OAuth callback timeout");
+
+  const [interrupted] = await begin();
+  drive.onDestroy();
+  await expect(interrupted).rejects.toThrow("aborted");
   expect(news).toEqual(["googleDrive:accountAdded 1001", "window in front"]);
 });
 

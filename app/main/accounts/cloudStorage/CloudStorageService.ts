@@ -127,9 +127,9 @@ export abstract class CloudStorageService {
     } catch (error) {
       this.#logger.error(`${name} authentication failed`, { error });
       track("failure");
-      // Who closes the browser's page and begins anew has forgotten the first attempt by now.
+      // Who closed the browser's page and began anew has forgotten the first attempt by now.
       const isForgotten = error instanceof SignInTimeoutError && this.#signIns > earlierSignIns;
-      if (!isForgotten) {
+      if (!isForgotten && !this.#end.signal.aborted) {
         const message = `${name} could not be connected. ${describeFailure(error, name)}`;
         sendIPCEvent("showToast", { toastTrigger: "backup", toastType: "error", message });
       }
@@ -144,7 +144,7 @@ export abstract class CloudStorageService {
     try {
       if (!this.getAccount(accountId)) throw new Error(`Account ${accountId} not found`);
       this.#tokens.remove(accountId);
-      this.#save(this.getAccounts().filter(({ id }) => id !== accountId));
+      this.#save(this.#listOthers(accountId));
       this.#tellWindows("accountRemoved", accountId);
       track("success");
     } catch (error) {
@@ -175,7 +175,7 @@ export abstract class CloudStorageService {
   async #connect(tokens: OAuthTokens): Promise<CloudStorageAccount> {
     const account = await this.#requestAccount(tokens.accessToken);
     this.#tokens.store(account.id, tokens);
-    this.#save([...this.getAccounts().filter(({ id }) => id !== account.id), account]);
+    this.#save([...this.#listOthers(account.id), account]);
     this.#tellWindows("accountAdded", account);
     return account;
   }
@@ -187,6 +187,10 @@ export abstract class CloudStorageService {
     const { id, email, displayName } = parseUserInfo((await response.json()) as Record<string, unknown>);
     if (!readText(id)) throw new Error(`${this.#provider.name} did not say whose account this is.`);
     return { id: String(id), email: readText(email) ?? "", displayName: readText(displayName) };
+  }
+
+  #listOthers(accountId: string): CloudStorageAccount[] {
+    return this.getAccounts().filter(({ id }) => id !== accountId);
   }
 
   #save(accounts: CloudStorageAccount[]): void {

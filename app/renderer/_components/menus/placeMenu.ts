@@ -9,7 +9,7 @@ const MARGIN = 4;
 
 /**
  * Returns the top left corner of a menu below or beside its anchor. If there is no room, the menu goes to the other
- * side. If it still doesn't fit, it is moved into the window.
+ * side, or ends where its anchor ends. If it still doesn't fit, it is moved into the window.
  */
 export function placeMenu(
   anchor: Rectangle,
@@ -25,6 +25,10 @@ export function placeMenu(
   if (side === "below" && !fits(top, menu.height, window.height)) {
     const above = anchor.top - menu.height;
     if (fits(above, menu.height, window.height)) top = above;
+  }
+  if (side === "below" && !fits(left, menu.width, window.width)) {
+    const endingTogether = anchor.right - menu.width;
+    if (fits(endingTogether, menu.width, window.width)) left = endingTogether;
   }
   if (side === "beside" && !fits(left, menu.width, window.width)) {
     const before = anchor.left - menu.width;

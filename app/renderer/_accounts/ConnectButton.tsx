@@ -1,0 +1,29 @@
+import { useState } from "react";
+import { Button } from "../_components/buttons/Button.tsx";
+import { TextBase } from "../_components/text/TextBase.tsx";
+
+interface ConnectButtonProps {
+  /** Lets the user sign in in the browser. Settles when that has ended. */
+  onConnect: () => Promise<unknown>;
+}
+
+/** Can be pressed again while the user signs in, since they may have closed the browser's page. */
+export function ConnectButton({ onConnect }: ConnectButtonProps) {
+  const [signIn, setSignIn] = useState<Promise<unknown>>();
+  const connect = async () => {
+    const started = onConnect();
+    setSignIn(started);
+    await started.finally(() => setSignIn((latest) => (latest === started ? undefined : latest)));
+  };
+
+  return (
+    <>
+      {signIn && (
+        <TextBase size="small" dimmed>
+          Waiting for your browser…
+        </TextBase>
+      )}
+      <Button onClick={connect}>Connect</Button>
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { observer } from "mobx-react-lite";
+import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
+import { openConnectedAccounts } from "../_accounts/openConnectedAccounts.ts";
+import { Button } from "../_components/buttons/Button.tsx";
+import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
+import { TabNav } from "../_components/navigation/TabNav.tsx";
+import { SiteInfoInnerPane } from "../_components/text/SiteInfoInnerPane.tsx";
+import { PageTitleBar } from "../_page/PageTitleBar.tsx";
+import { withBannerContainer } from "../_page/withBannerContainer.tsx";
+import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import { useRootStores } from "../_stores/useRootStores.ts";
+import { CloudStorage } from "./CloudStorage.tsx";
+
+/** What the application works with outside this computer: storage for backups. */
+export const MainConnect = withBannerContainer(
+  observer(function MainConnect() {
+    const { $dropbox, $googleDrive } = useRootStores().$root;
+    const hasAccounts = $dropbox.hasAccounts || $googleDrive.hasAccounts;
+    return (
+      <>
+        <PageTitleBar title="Connect">
+          <TextButtonExternal href={ORVELWP_LINKS.CONNECT}>Learn about Connect</TextButtonExternal>
+          {hasAccounts && <Button onClick={openConnectedAccounts}>Manage connected accounts</Button>}
+        </PageTitleBar>
+        <TabNav aria-label="Connect" tabs={[{ path: "/main/connect", label: "Cloud storage" }]} />
+        <SiteInfoInnerPane>
+          <CloudStorage />
+        </SiteInfoInnerPane>
+      </>
+    );
+  }),
+  BannerStoreDomain.CONNECT,
+  "Connect",
+);
