@@ -24,6 +24,7 @@ export { VuzererorServicePlatform } from "../shared/constants/servicePlatforms.t
 export { VelEnvironmentEnum } from "../shared/constants/velEnvironments.ts";
 export { formatHomePath } from "../shared/helpers/formatHomePath.ts";
 export { formatSiteNicename } from "../shared/helpers/formatSiteNicename.ts";
+export { hostingApi } from "../shared/hostingApi/hostingApi.ts";
 export { HooksMain } from "../shared/hooks/HooksMain.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
 

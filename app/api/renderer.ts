@@ -8,5 +8,6 @@ export { confirm } from "../renderer/_modals/confirm.tsx";
 export { BannerStoreDomain } from "../renderer/_stores/BannerStore.ts";
 export { orvelClient as orvelGraphQLClient } from "../renderer/_graphql/orvelClient.ts";
 export { useOrvelSitesSubs } from "../renderer/_graphql/useOrvelSitesSubs.ts";
+export { hostingApi } from "../shared/hostingApi/hostingApi.ts";
 export { sendIPCEvent } from "../shared/ipc/sendIPCEvent.ts";
 export const { $hub, $offline } = $root;

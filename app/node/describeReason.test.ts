@@ -21,6 +21,7 @@ test.each([
 
 test.each([
   [new Error("no room", { cause: new Error("ENOSPC") }), "no room"],
+  [new TypeError("fetch failed", { cause: new AggregateError([new Error("no network")]) }), "no network"],
   ["no room", "no room"],
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],

@@ -6,6 +6,10 @@ import type { ExecFileException } from "node:child_process";
  */
 export function describeReason(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : (JSON.stringify(error) ?? "Unknown error.");
+  // Of a failed request, only the innermost error says why.
+  if (error instanceof AggregateError) return describeReason(error.errors[0]);
+  const isEmpty = error.name === "FetchError" || ["fetch failed", "terminated"].includes(error.message);
+  if (isEmpty && error.cause) return describeReason(error.cause);
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();

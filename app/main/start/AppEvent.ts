@@ -6,8 +6,6 @@ type ListeningService = {
 
 /** These have their place in the order already. Each leaves this list when it is built. */
 type ComingService =
-  | "capi"
-  | "capiPolling"
   | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
@@ -18,9 +16,7 @@ type ComingService =
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "rsync"
-  | "sshKey"
   | "workspaceCache"
-  | "velOAuth"
   | "velPull"
   | "velPush";
 
@@ -80,7 +76,6 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
-  velOAuth: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

@@ -6,6 +6,7 @@ import type { CliSocketService } from "../features/cli/CliSocketService.ts";
 import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
+import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VSCodeService } from "../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import type { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
@@ -27,6 +28,7 @@ export interface Services extends SitesFloor, AccountsFloor {
   adminer: AdminerService;
   backupService: BackupService;
   blueprints: BlueprintsService;
+  capiPolling: PollingService;
   cliInstaller: CliInstaller;
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;

@@ -26,6 +26,9 @@ import { GoogleDriveService } from "../accounts/cloudStorage/GoogleDriveService.
 import { BackupService } from "../features/backups/BackupService.ts";
 import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
+import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
+import { SSHKeyService } from "../accounts/veltrane/SSHKeyService.ts";
+import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
 import { MultiSiteService } from "../sites/addresses/MultiSiteService.ts";
@@ -38,6 +41,7 @@ import { ConfigTemplatesService } from "../sites/configTemplates/ConfigTemplates
 import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
+import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
@@ -107,6 +111,8 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     blueprints: { singleton: BlueprintsService },
     browserManager: { singleton: BrowserManagerService },
     cache: { transient: Cache },
+    capi: { singleton: CAPIService },
+    capiPolling: { singleton: PollingService },
     changeSiteDomain: { singleton: ChangeSiteDomainService },
     cliInstaller: { singleton: CliInstaller },
     cliSocket: { singleton: CliSocketService },
@@ -143,12 +149,14 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     siteQueue: { singleton: SiteQueue },
     siteShellEntry: { singleton: SiteShellEntryService },
     sitesOrganization: { singleton: SitesOrganizationService },
+    sshKey: { singleton: SSHKeyService },
     ssh: { singleton: SshService },
     support: { singleton: SupportService },
     supportFeeds: { singleton: SupportFeedsService },
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
+    velOAuth: { singleton: VelOAuthService },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
     vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },

@@ -5,7 +5,7 @@ import { firstStores } from "../_stores/firstStores.ts";
 
 /** Starts a push to the new environment that was created for it. */
 export async function pushToVel(install: InstallReady): Promise<void> {
-  const { veltraneSiteId, veltraneInstallName, environment } = install;
+  const { veltraneSiteId, veltraneInstallName, environment = "new" } = install;
   const environmentName = environment.charAt(0).toUpperCase() + environment.slice(1);
   const site = firstStores.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
   const created = site ? `environment for ${site.name}` : `environment ${veltraneInstallName}`;

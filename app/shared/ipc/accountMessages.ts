@@ -7,7 +7,6 @@ export interface AccountEvents {
   handleTarnwellAuth: [address: string];
   refreshTarnAPI: [];
   handleVelAuthSuccess: [];
-  "capi:installReady": [install: InstallReady];
   /** The answer comes on the reply channel, with `submitted` and `password`. */
   "backup:requestPassword": [
     request: { provider: string; ownerEmail?: string; loadingTitle?: string },

@@ -3,6 +3,7 @@ import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { BackupRequests } from "./backupMessages.ts";
+import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
 
@@ -11,10 +12,11 @@ import type { WindowEvents } from "./windowMessages.ts";
 // `unknown`.
 
 /** Events, which have no answer, with their arguments. */
-export interface IpcEvents extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents {}
+export interface IpcEvents
+  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, HostingEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
-export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, BackupRequests {}
+export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests, BackupRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads {

@@ -1,8 +1,11 @@
 /** A new environment on our main hosting platform. It was created for a push, which can now start. */
 export interface InstallReady {
-  veltraneSiteId: string;
+  veltraneInstallId: string;
   veltraneInstallName: string;
-  environment: string;
-  /** Other data that the push needs. */
-  [member: string]: unknown;
+  /** Old environments belong to no site. */
+  veltraneSiteId?: string;
+  veltranePrimaryDomain?: string;
+  environment?: string;
+  localSiteId: string;
+  includeSql: boolean;
 }

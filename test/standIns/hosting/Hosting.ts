@@ -67,6 +67,10 @@ export class Hosting extends StandIn {
         install.status = "active";
       return sendJson(install);
     },
+    "GET hosting/v1/installs/:id/domains": (request) => {
+      const { id, primary_domain: name } = this.#findInstall(request.parameters.id!);
+      return sendPart(request, [{ id: `domain-${id}`, name, duplicate: false, primary: true, redirects_to: null }]);
+    },
     "POST hosting/v1/installs/:id/purge_cache": ({ parameters, body }) => {
       this.#findInstall(parameters.id!);
       const { type = "" } = JSON.parse(body) as Input;

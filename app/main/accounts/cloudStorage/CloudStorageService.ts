@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { StorageProvider } from "../../../shared/constants/backup.ts";
-import type { Logger } from "../../../shared/logging.ts";
 import { readText } from "../../../shared/helpers/readText.ts";
+import type { Logger } from "../../../shared/logging.ts";
 import type { CloudStorageAccount } from "../../../shared/types/CloudStorageAccount.ts";
 import { writeSecrets } from "../../platform/app/writeSecrets.ts";
 import { fetchWithRetry } from "../../platform/http/fetchWithRetry.ts";
@@ -184,9 +184,10 @@ export abstract class CloudStorageService {
     const { userInfo, parseUserInfo } = this.#provider;
     const headers = { authorization: `Bearer ${accessToken}` };
     const response = await fetchWithRetry(userInfo.url, { method: userInfo.method, headers });
-    const { id, email, displayName } = parseUserInfo((await response.json()) as Record<string, unknown>);
-    if (!readText(id)) throw new Error(`${this.#provider.name} did not say whose account this is.`);
-    return { id: String(id), email: readText(email) ?? "", displayName: readText(displayName) };
+    const { email, displayName, ...user } = parseUserInfo((await response.json()) as Record<string, unknown>);
+    const id = readText(user.id);
+    if (!id) throw new Error(`${this.#provider.name} did not say whose account this is.`);
+    return { id, email: readText(email) ?? "", displayName: readText(displayName) };
   }
 
   #listOthers(accountId: string): CloudStorageAccount[] {
@@ -202,7 +203,7 @@ export abstract class CloudStorageService {
   }
 }
 
-/** In another order each time, so that nobody else can wait at the right place. */
+/** In another order each time, so that no other program can foresee the place and wait there. */
 function listRedirectUris(): string[] {
   const order = ports.map((port) => ({ port, place: Math.random() })).toSorted((a, b) => a.place - b.place);
   return ["127.0.0.1", "[::1]"].flatMap((host) => order.map(({ port }) => `http://${host}:${port}/callback`));

@@ -180,7 +180,10 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   const path = UserData.getPath(name);
   mkdirSync(dirname(path), { recursive: true });
   const existing = statSync(path, { throwIfNoEntry: false });
-  if (unreadPaths.delete(path) && existing) keepDamagedRecord(path);
+  if (unreadPaths.has(path)) {
+    if (existing) keepDamagedRecord(path);
+    unreadPaths.delete(path);
+  }
   // Some users keep their settings elsewhere and link to them. Write to the real file, so that the link stays.
   const realPath = existing ? realpathSync(path) : path;
   const mode = ownerOnly ? 0o600 : existing && existing.mode & 0o777;

@@ -27,8 +27,6 @@ export function showResultPage(response: ServerResponse, service: string, failur
   response.writeHead(200, {
     "Content-Type": "text/html; charset=utf-8",
     "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'",
-    "Access-Control-Allow-Origin": "null",
-    "Access-Control-Allow-Credentials": "false",
   });
   response.end(`<!doctype html>
 <html lang="en">

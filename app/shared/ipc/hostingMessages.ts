@@ -1,0 +1,55 @@
+import type { HostingRecord } from "../hostingApi/records.ts";
+import type { InstallReady } from "../types/InstallReady.ts";
+
+/** Who is signed in to the main hosting platform. */
+export interface IUserInfo {
+  userId: string;
+  velEmail: string;
+}
+
+/** Why the platform has not made or deleted something. */
+export interface HostingRefusal {
+  error: {
+    /** The body of the answer. If there was no answer, its `message` tells why. */
+    response: unknown;
+    /** 0 if there was no answer. */
+    status: number;
+    statusText: string;
+  };
+}
+
+/** A new install, with the local site that will be pushed to it. */
+export type AwaitedInstall = HostingRecord<"Installation"> & { localSiteId: string };
+
+/** Events about the main hosting platform. */
+export interface HostingEvents {
+  "capi:installReady": [install: InstallReady];
+  /** Somebody has signed in, maybe with another account than before. */
+  "velOauth:success": [];
+}
+
+/** Requests from windows about what the user has on the main hosting platform. */
+export interface HostingRequests {
+  /** Null if the platform could not be asked yet. */
+  "capi:getUserInfo": () => IUserInfo | { error: string } | null;
+  "capi:getAccounts": () => HostingRecord<"Account">[];
+  "capi:getAccountList": () => HostingRecord<"Account">[];
+  /** Installs that belong to no site are listed like sites with one environment. */
+  "capi:getSitesList": () => HostingRecord<"Site">[];
+  "capi:getInstall": (installId: string) => HostingRecord<"Installation">;
+  "capi:createSite": (site: HostingRecord<"CreateSiteRequest">) => HostingRecord<"Site"> | HostingRefusal;
+  "capi:deleteSite": (siteId: string) => HostingRefusal | void;
+  "capi:createInstall": (
+    install: HostingRecord<"CreateInstallRequest">,
+  ) => HostingRecord<"Installation"> | HostingRefusal;
+  /** Answers at once. `capi:installReady` tells when the install can be used. */
+  "capi:pollInstall": (install: AwaitedInstall, intervalMs: number) => void;
+  "capi:purgeCache": (installId: string, type: HostingRecord<"PurgeCacheRequest">["type"]) => void;
+  "capi:createSshKey": (publicKey: string) => void;
+  "capi:listSshKeys": () => HostingRecord<"SshKey">[];
+  /** Removes the application's key from the user's account and from this computer. */
+  "capi:removeVelSSHKey": () => void;
+  "capi:generateSshKey": (comment: string) => void;
+  "capi:getSSHKeyFingerprint": () => string | null;
+  "capi:getSSHPublicKey": () => string | null;
+}
