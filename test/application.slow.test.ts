@@ -4,6 +4,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { replaceFile } from "../app/node/files/replaceFile.ts";
+import type { BlockingPageShell } from "../app/shell/shell.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -29,16 +30,16 @@ async function pretendRunningSite(orvel: Orvel, page: Page): Promise<void> {
   await page.evaluate((id) => {
     window.desktopShell.send("updateSiteStatus", id, "running");
     // This is answered after the event has arrived.
-    window.desktopShell.sendSync("appStateService:getState");
+    (window.desktopShell as BlockingPageShell).sendSync("appStateService:getState");
   }, site.id);
 }
 
 async function changeTheme(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    window.desktopShell
-      .remote<{ set(name: string, data: object): void }>("UserData")
+  await page.evaluate(async () => {
+    await window.desktopShell
+      .remoteAsync<{ set(name: string, data: object): void }>("UserData")
       .set("settings-theme-appearance", { themeName: "theme--dark" });
-    window.desktopShell.remote<{ onSettingsThemeChange(): void }>("ThemeCop").onSettingsThemeChange();
+    await window.desktopShell.remoteAsync<{ onSettingsThemeChange(): void }>("ThemeCop").onSettingsThemeChange();
   });
 }
 

@@ -161,6 +161,32 @@ test("a list of all sites never brings back an old status", async () => {
   await expect.poll(() => page.getByRole("button", { name: "Stop F", exact: true }).count()).toBe(1);
 });
 
+test("the second half of a double click doesn't stop a site that has just started", async () => {
+  await setStatus("site3", "running");
+  const lamp = page.getByRole("button", { name: "Stop D", exact: true });
+  const stopsBy = (detail: number) =>
+    lamp.evaluate((element, clicks) => {
+      const { desktopShell } = window;
+      const send = desktopShell.send.bind(desktopShell);
+      const channels: string[] = [];
+      desktopShell.send = (channel) => void channels.push(channel);
+      element.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: clicks }));
+      desktopShell.send = send;
+      return channels.includes("stopSite");
+    }, detail);
+  expect([await stopsBy(2), await stopsBy(1)]).toEqual([false, true]);
+});
+
+test("a collapsed sidebar expands for the name of a new group, and takes the focus there", async () => {
+  await page.getByRole("checkbox", { name: "Collapse the sidebar" }).click();
+  await page.locator("[data-collapsed=true]").waitFor();
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent("createSiteGroup", { detail: { siteIds: [] } })));
+  const name = page.getByRole("textbox", { name: "Name of the new group" });
+  await name.waitFor();
+  expect(await name.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.press("Escape");
+});
+
 test("after a failure, all sites can still be stopped", async () => {
   const stopAll = page.getByRole("button", { name: "Stop all" });
   await page.evaluate(() => {

@@ -142,6 +142,16 @@ test(
   },
 );
 
+test("one-click admin keeps the choice when people go on while the site starts", { timeout: 60_000 }, async () => {
+  await button("Stop site").click();
+  await button("Start site").waitFor();
+  await page.getByRole("switch", { name: "One-click admin" }).click();
+  await openPage("support");
+  await expect.poll(async () => (await readSite()).oneClickAdminID, { timeout: 30_000 }).toBe(1);
+  await openPage();
+  await isRunning();
+});
+
 test("what others change shows at once", { timeout: 60_000 }, async () => {
   await updateSite('{ oneClickAdminID: 1, oneClickAdminDisplayName: "ann", xdebugEnabled: true }');
   await row("One-click admin").getByText("ann").waitFor();
@@ -161,11 +171,20 @@ test("an update of WordPress that changes nothing is no success", { timeout: 60_
   await button("Update to WordPress 99.1").click();
   await goToBanner("We ran into an issue when trying to update WordPress.");
   await expect.poll(() => row("WordPress version").getByRole("button").count(), { timeout: 30_000 }).toBe(0);
+
+  await writeFile(join(plugins, "offer.php"), updateOffer);
+  await page.evaluate(() => window.desktopShell.emit("refreshSiteVersions"));
+  await button("Update to 99.1").click();
+  await button("Update to WordPress 99.1").click();
+  // WP-CLI needs a moment, in which the message of the last try is gone.
+  await expect.poll(() => banner("We ran into an issue").count(), { interval: 20 }).toBe(0);
 });
 
 test("a banner that the user has closed for good stays away from its site", { timeout: 60_000 }, async () => {
   const { id } = await findSite(orvel, "bakery");
   await openPage(`site-info/${id}`);
+  // It comes to the front when it is known.
+  await banner("There is a port conflict").waitFor();
   const warning = await goToBanner('This site has ".dev" as its TLD');
   await warning.getByRole("button", { name: "Dismiss message" }).click();
   expect(await orvel.readRecord("dismissed-banners")).toEqual([`${id}-has-dev-tld`]);

@@ -102,6 +102,10 @@ test("the page of a site without its folder opens and says so, until the folder 
   await show("blog");
   const banner = page.getByRole("alert").filter({ hasText: `It should be at ${path}.` });
   await banner.waitFor();
+  await button("Site folder").click();
+  const findMessages = async () =>
+    (await orvel.acts()).filter(({ act }) => act === "errorBox").flatMap(({ args }) => args);
+  await expect.poll(findMessages).toContainEqual(`${path}\n\nThere is nothing at this place any more.`);
   await openTab("Database");
   await expect.poll(() => readRow("Host")).toContain("Default: localhost");
   await createSite(orvel, "blog", {});

@@ -31,7 +31,7 @@ beforeAll(async () => {
   const events = new EventEmitter();
   const reply = (channel: string, ...args: unknown[]) => events.emit(channel, {}, ...args);
   const desktopShell = {
-    remote: () => ({ updateSite }),
+    remoteAsync: () => ({ updateSite }),
     context: {
       sites: { shop: record("shop"), blog: record("blog") },
       newSiteDefaults: { adminEmail: "ann@example.test", siteLanguage: "de_DE", sitesPath: "~/Sites", tld: ".test" },
@@ -84,13 +84,13 @@ test("what a window has changed in a site lasts until the registry tells otherwi
   expect($sites.getSiteStoreBySiteId("shop")!.siteData.hostConnections).toEqual([{ hostId: "vel" }]);
 });
 
-test("a site's connection is replaced as a whole, and stored only on request", () => {
+test("a site's connection is replaced as a whole, and stored only on request", async () => {
   sendIPCEvent("refreshSites", { shop: record("shop") });
   const shop = stores.$root.$sites.getSiteStoreBySiteId("shop")!;
   const connection = { hostId: "vel", userId: "3", accountId: "4", remoteSiteId: "7" } as const;
   expect(shop.updateHostConnection(connection)).toEqual({ hostConnections: [connection] });
   expect([shop.hostUserAccountId, shop.siteDataHostAccount]).toEqual(["vel:3:4", { hostId: "vel", accountId: "4" }]);
-  shop.removeConnectData();
+  await shop.removeConnectData();
   expect([shop.siteData.hostConnections, shop.hostUserAccountId]).toEqual([null, undefined]);
   expect(updateSite.mock.calls).toEqual([["shop", { hostConnections: null }]]);
 });

@@ -5,6 +5,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AppState } from "../app/shared/types/AppState.ts";
+import type { BlockingPageShell } from "../app/shell/shell.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
@@ -36,7 +37,8 @@ const route = () => page.evaluate(() => location.hash.slice(1));
 const goTo = (path: string) => page.evaluate((hash) => (location.hash = hash), path);
 const emit = (channel: string, ...args: unknown[]) =>
   page.evaluate(([name, values]) => window.desktopShell.emit(name, ...values), [channel, args] as const);
-const getState = () => page.evaluate(() => window.desktopShell.sendSync("appStateService:getState") as AppState);
+const getState = () =>
+  page.evaluate(() => (window.desktopShell as BlockingPageShell).sendSync("appStateService:getState") as AppState);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const siteLink = (name: string) => page.getByRole("complementary").getByRole("link", { name });
 
@@ -113,9 +115,9 @@ test("the selection leads to a site's page, and the main process knows it", asyn
   await createSite(orvel, "short-lived", {});
   await askOrvel(orvel, `mutation { renameSite(id: "short-lived", name: "Short-lived") { id } }`);
   await siteLink("Short-lived").click();
-  await page.evaluate(() => {
-    window.desktopShell.remote<{ deleteSite(id: string): void }>("SiteData").deleteSite("short-lived");
-  });
+  await page.evaluate(() =>
+    window.desktopShell.remoteAsync<{ deleteSite(id: string): void }>("SiteData").deleteSite("short-lived"),
+  );
   await expect.poll(route).toBe("/main");
   expect((await getState()).selectedSites).toEqual([]);
 });
@@ -256,6 +258,12 @@ test("dropped archives are known before the screen that opens them", async () =>
     files: [{ path: "/home/ann/shop.zip" }],
     route: "#/main/import-site-analyze",
   });
+});
+
+test("whoever wants to log in is told that this is still to come", async () => {
+  await button("Login").click();
+  await button("Log in to Orvel").click();
+  await expect.poll(() => page.getByText("Orvel accounts come with a later version.").count()).toBe(1);
 });
 
 test("a long address of an account stays within its menu", async () => {

@@ -74,7 +74,9 @@ test("add-ons get the window's own framework and models, and nothing else", asyn
 test("windows ask the services whose addresses the main process has, and reach the installer of the command", async () => {
   await expect.poll(() => requested).toContain("http://127.0.0.1:9/");
   expect(requested.filter((address) => !address.startsWith("http://127.0.0.1:"))).toEqual([]);
-  const info = await page.evaluate(() => window.desktopShell.remote<{ getInfo(): object }>("CliInstaller").getInfo());
+  const info = await page.evaluate(() =>
+    window.desktopShell.remoteAsync<{ getInfo(): object }>("CliInstaller").getInfo(),
+  );
   expect(info).toEqual({ installed: false, installPath: join(orvel.userDataPath, "bin"), onPath: false });
 });
 

@@ -81,6 +81,8 @@ export interface PageCalls {
   showItemInFolder(path: string): void;
   copyText(text: string): void;
   windowAction(action: "minimize" | "maximize" | "unmaximize" | "close" | "quit"): void;
+  /** Calls a method of an exposed object. */
+  callRemote(object: string, member: string, args: unknown[]): unknown;
   /** Returns the path of the file that the page has stored under this key. */
   getFilePath(key: number): string;
 }

@@ -6,7 +6,7 @@ export interface DesktopShell {
   app: ShellApp;
   windows: ShellWindows;
   messages: MessageBus;
-  /** Objects that windows may read and call synchronously. They can't reach any other object of the main process. */
+  /** Objects that windows may call. They can't reach any other object of the main process. */
   remote: { expose<T extends object>(name: string, target: T, members: readonly (keyof T & string)[]): void };
   dialogs: ShellDialogs;
   menus: ShellMenus;
@@ -232,14 +232,13 @@ export interface PageShell {
   /** The values that `describePages` supplied when this page was loaded. */
   readonly context: Readonly<Record<string, unknown>>;
   send(channel: string, ...args: unknown[]): void;
-  sendSync(channel: string, ...args: unknown[]): unknown;
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
   /** Returns a function that removes the listener. */
   on(channel: string, listener: (event: object, ...args: never[]) => void): () => void;
   /** Calls this page's own listeners, as if the message had come from the main process. */
   emit(channel: string, ...args: unknown[]): void;
-  /** Returns an exposed object of the main process. Its members answer synchronously; promises arrive as promises. */
-  remote<T extends object>(name: string): T;
+  /** Returns an exposed object of the main process. Its methods answer with promises. */
+  remoteAsync<T extends object>(name: string): Async<T>;
   /** The real path of a dropped or chosen file. */
   getFilePath(file: File): Promise<string>;
   showOpenDialog(options: FileDialogOptions): Promise<{ canceled: boolean; filePaths: string[] }>;
@@ -252,4 +251,21 @@ export interface PageShell {
   showItemInFolder(path: string): void;
   copyText(text: string): void;
   currentWindow: { minimize(): void; maximize(): void; unmaximize(): void; isMaximized(): boolean; close(): void };
+}
+
+/** An object whose methods all answer later. */
+export type Async<T> = {
+  [Member in keyof T]: T[Member] extends (...args: infer Args) => infer Result
+    ? (...args: Args) => Promise<Awaited<Result>>
+    : never;
+};
+
+/**
+ * What add-ons find in `window.desktopShell` besides. Each call blocks the page until the answer arrives, and throws a
+ * failure at its caller. An effect that does so takes the whole page down, so the application's own code can't see these.
+ */
+export interface BlockingPageShell extends PageShell {
+  sendSync(channel: string, ...args: unknown[]): unknown;
+  /** Returns an exposed object of the main process. Its members answer synchronously; promises arrive as promises. */
+  remote<T extends object>(name: string): T;
 }

@@ -5,6 +5,7 @@ import type { Browser, Page } from "playwright-core";
 import { create } from "tar";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AppState } from "../../app/shared/types/AppState.ts";
+import type { BlockingPageShell } from "../../app/shell/shell.ts";
 import { type Outside, startStandIns } from "../standIns/startStandIns.ts";
 import { launchBrowser } from "../support/browser.ts";
 import { Orvel } from "../support/startOrvel.ts";
@@ -30,7 +31,8 @@ async function openNextWindow(): Promise<Page> {
   return opened;
 }
 
-const getState = () => page.evaluate(() => window.desktopShell.sendSync("appStateService:getState") as AppState);
+const getState = () =>
+  page.evaluate(() => (window.desktopShell as BlockingPageShell).sendSync("appStateService:getState") as AppState);
 const send = (channel: string, ...args: unknown[]) =>
   page.evaluate(([name, values]) => window.desktopShell.send(name, ...values), [channel, args] as const);
 const invoke = (channel: string, ...args: unknown[]) =>

@@ -14,6 +14,7 @@ import { UserData } from "../platform/app/UserData.ts";
 import { SiteData } from "../sites/registry/SiteData.ts";
 import type { SitesOrganizationService } from "../sites/registry/SitesOrganizationService.ts";
 import type { ThemeCop } from "../platform/theme/ThemeCop.ts";
+import type { ReleaseRecord } from "../features/updater/findRelease.ts";
 import type { Env } from "../platform/env.ts";
 import type { Services } from "./Services.ts";
 
@@ -41,6 +42,10 @@ export interface PageContext {
   /** What the settings of a new site start with. */
   newSiteDefaults: OrvelSettings["new-site-defaults"];
   appState: AppState;
+  /** The one that the update window offers. */
+  latestRelease: ReleaseRecord | null;
+  /** The banners of sites that the user never wants to see again. */
+  dismissedBanners: readonly string[];
   /** The site registry by site id. Only the main window gets it, because other windows don't show sites. */
   sites: Record<string, SiteJSON>;
   /** How the sidebar arranges them. Without it, the sidebar would stay empty until the GraphQL server answers. */
@@ -88,6 +93,8 @@ export function openToWindows({
       currentThemeName: themeCop.currentThemeName,
       newSiteDefaults: readSettings(UserData, "new-site-defaults"),
       appState: appState.getState(),
+      latestRelease: updater.latestRelease,
+      dismissedBanners: UserData.get<readonly string[]>("dismissed-banners", []),
       sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
       sidebar: window === globalThis.mainWindow ? sitesOrganization.describeSidebar() : null,
     } satisfies PageContext,
@@ -101,7 +108,7 @@ export function openToWindows({
   const { remote } = desktopShell;
   remote.expose("AddonDevelopment", addonDevelopment, ["init"]);
   remote.expose("AppMenu", appMenu, ["initMenu"]);
-  remote.expose("updater", updater, ["latestRelease", "showPrompt"]);
+  remote.expose("updater", updater, ["showPrompt"]);
   remote.expose("UserData", UserData, ["get", "set", "remove"]);
   remote.expose("CliInstaller", cliInstaller, ["getInfo", "install", "uninstall"]);
   remote.expose("SiteData", SiteData, [

@@ -2,28 +2,28 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
 import type * as TarnwellSignIn from "./tarnwellSignIn.ts";
 
-const set = vi.fn((_options: object) => true);
+const set = vi.fn(async (_options: object) => true);
 const send = vi.fn<(channel: string, args: string) => void>();
 const link = "tarnwell-orvel://app/view/foo?k=key&s=secret&client_id=7";
 let signIn: typeof TarnwellSignIn;
 
 beforeAll(async () => {
-  vi.stubGlobal("window", { desktopShell: { remote: () => ({ set }) } });
+  vi.stubGlobal("window", { desktopShell: { remoteAsync: () => ({ set }) } });
   connectBroadcast({ toWindow: () => {}, toMainProcess: send });
   signIn = await import("./tarnwellSignIn.ts");
 });
 afterAll(() => vi.unstubAllGlobals());
 
-test("a link signs in only while the user waits for one, and only once", () => {
-  signIn.handleTarnwellAuth(link);
+test("a link signs in only while the user waits for one, and only once", async () => {
+  await signIn.handleTarnwellAuth(link);
   signIn.beginTarnwellSignIn();
-  signIn.handleTarnwellAuth("tarnwell-orvel://app/view/foo?k=key&s=secret");
-  set.mockReturnValueOnce(false);
-  signIn.handleTarnwellAuth(link);
+  await signIn.handleTarnwellAuth("tarnwell-orvel://app/view/foo?k=key&s=secret");
+  set.mockResolvedValueOnce(false);
+  await signIn.handleTarnwellAuth(link);
   expect(send.mock.calls.map(([channel]) => channel)).not.toContain("refreshTarnAPI");
 
-  signIn.handleTarnwellAuth(link);
-  signIn.handleTarnwellAuth(link);
+  await signIn.handleTarnwellAuth(link);
+  await signIn.handleTarnwellAuth(link);
   const data = { authKey: "key", secret: "secret", clientId: "7" };
   expect(set.mock.calls).toEqual([[{ name: "tarnwell-api", data, encrypted: true }], [expect.anything()]]);
   expect(send.mock.calls.at(-1)![0]).toBe("refreshTarnAPI");
@@ -31,7 +31,7 @@ test("a link signs in only while the user waits for one, and only once", () => {
   vi.useFakeTimers({ now: Date.now() });
   signIn.beginTarnwellSignIn();
   vi.setSystemTime(Date.now() + 60 * 60 * 1000);
-  signIn.handleTarnwellAuth(link);
+  await signIn.handleTarnwellAuth(link);
   vi.useRealTimers();
   expect(set).toHaveBeenCalledTimes(2);
 });

@@ -13,7 +13,7 @@ export function beginTarnwellSignIn(): void {
 }
 
 /** Completes the sign-in. Any web page can open such a link, so it only counts after `beginTarnwellSignIn`. */
-export function handleTarnwellAuth(address: string): void {
+export async function handleTarnwellAuth(address: string): Promise<void> {
   if (Date.now() > openUntilMs) return;
   const record = analyticsV2.trackEventWithStatus("v2_connect_host_authed", { host: "TW" });
   record("start");
@@ -24,7 +24,7 @@ export function handleTarnwellAuth(address: string): void {
     return;
   }
   // `set` returns false if the system can't encrypt the data. A previous account then stays signed in.
-  if (!UserData.set({ name: "tarnwell-api", data: { authKey, secret, clientId }, encrypted: true })) {
+  if (!(await UserData.set({ name: "tarnwell-api", data: { authKey, secret, clientId }, encrypted: true }))) {
     record("failure");
     return;
   }

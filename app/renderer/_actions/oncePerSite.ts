@@ -1,8 +1,8 @@
 /** Makes an action that takes time safe to click twice: while it is under way for a site, more calls only join it. */
-export function oncePerSite<Rest extends unknown[]>(
-  act: (siteId: string, ...rest: Rest) => Promise<void>,
-): (siteId: string, ...rest: Rest) => Promise<void> {
-  const running = new Map<string, Promise<void>>();
+export function oncePerSite<Rest extends unknown[], Result>(
+  act: (siteId: string, ...rest: Rest) => Promise<Result>,
+): (siteId: string, ...rest: Rest) => Promise<Result> {
+  const running = new Map<string, Promise<Result>>();
   return (siteId, ...rest) => {
     const known = running.get(siteId);
     if (known) return known;

@@ -44,6 +44,16 @@ test("a site opens on the protocol that WordPress names, or else without encrypt
   expect(opened).toEqual(["https://shop.local", plain, plain, plain, plain]);
 });
 
+test("at its own port, a site opens without encryption, whatever WordPress names", async () => {
+  vi.stubGlobal("localhostRouting", true);
+  answers["wpCli:run"] = "https://shop.local";
+  const services = { nginx: { role: "http", ports: { HTTP: [10003] } } } as unknown as SiteJSON["services"];
+  connectSiteRegistry((id) => ({ id, name: id, domain: `${id}.local`, path: "~", services }));
+  await openSite("shop", "sidebar");
+  await openSiteAdmin("shop", "sidebar");
+  expect(opened).toEqual(["http://localhost:10003", "http://localhost:10003/wp-admin/"]);
+});
+
 test("whoever clicks again before a site has opened gets one tab", async () => {
   await Promise.all([openSite("shop", "sidebar"), openSite("shop", "overview"), openSite("blog", "sidebar")]);
   expect(opened).toEqual(["http://shop.local", "http://blog.local"]);

@@ -15,7 +15,9 @@ function openSiteFactory(isDashboard: boolean) {
   return oncePerSite(async (siteId, location: AnalyticsLocation) => {
     analyticsV2.trackEvent(event, { location });
     const site = new Site({ id: siteId });
-    const protocol = await findProtocol(site, option);
+    // Certificates are for domains. At a site's own port, nothing answers over HTTPS.
+    const hasDomain = (isDashboard ? site.host : site.frontendHost) === site.domain;
+    const protocol = hasDomain && (await findProtocol(site, option));
     if (protocol) site.protocol = protocol;
 
     const address = HooksRenderer.applyFilters(filter, isDashboard ? site.adminUrl : site.url, site);

@@ -4,8 +4,7 @@ import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { type AddonStorage, createAddonStorage } from "../../shared/helpers/createAddonStorage.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { ProcessContext } from "../../shared/processContext.ts";
-import type { PageShell } from "../../shell/shell.ts";
-import { UserData } from "../_helpers/mainProcess.ts";
+import type { BlockingPageShell } from "../../shell/shell.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
 import type { RootStore } from "../_stores/RootStore.ts";
 import { fileSystem } from "./nodeModules.ts";
@@ -19,7 +18,7 @@ interface Notifier {
 export interface WindowAddonContext {
   environment: { appPath: string; userHome: string; version: string; userDataPath: string };
   process: unknown;
-  desktopShell: PageShell;
+  desktopShell: BlockingPageShell;
   /** Functions of the main process. Each call blocks the window until the answer arrives. */
   fileSystem: object;
   fileSystemToolkit: object;
@@ -32,8 +31,9 @@ export interface WindowAddonContext {
   storage: AddonStorage;
 }
 
-const { desktopShell } = window;
+const desktopShell = window.desktopShell as BlockingPageShell;
 const fileSystemToolkit = desktopShell.remote("fileSystemToolkit");
+const userData = desktopShell.remote<Parameters<typeof createAddonStorage>[0]>("UserData");
 const notifier = desktopShell.remote<Notifier>("notifier");
 
 export function createWindowContext(addonName: string, store: RootStore): WindowAddonContext {
@@ -51,6 +51,6 @@ export function createWindowContext(addonName: string, store: RootStore): Window
     events: { send: sendIPCEvent },
     store,
     hooks: HooksRenderer,
-    storage: createAddonStorage(UserData, addonName),
+    storage: createAddonStorage(userData, addonName),
   };
 }

@@ -1,3 +1,5 @@
+import type { BlockingPageShell } from "../../shell/shell.ts";
+
 /* The parts of Node's modules that add-ons can use in windows. Each call asks the main process and waits for the answer. */
 
 type AnyFunction = (...args: unknown[]) => unknown;
@@ -6,7 +8,7 @@ interface FileStatus {
   mode: number;
 }
 
-const { desktopShell } = window;
+const desktopShell = window.desktopShell as BlockingPageShell;
 
 /** Add-ons call functions such as `path.join` often, and always get the same result for the same arguments. */
 const path = mapCalls("path", (call) => {

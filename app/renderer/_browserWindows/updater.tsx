@@ -1,7 +1,7 @@
 import "../../shell/page/index.ts";
 import "../_helpers/startWindow.ts";
 import { createRoot } from "react-dom/client";
-import { updater } from "../_helpers/mainProcess.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
 import { Updater } from "../updater/Updater.tsx";
 
-createRoot(document.getElementById("root")!).render(<Updater latestRelease={updater.latestRelease} />);
+createRoot(document.getElementById("root")!).render(<Updater latestRelease={pageContext.latestRelease} />);

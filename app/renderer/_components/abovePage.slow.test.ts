@@ -130,6 +130,26 @@ test("one toast for an id, which stays under the pointer", async () => {
   await toast.waitFor({ state: "detached" });
 });
 
+test("an error that comes while the user is elsewhere waits for them", async () => {
+  await page.clock.install();
+  await open("feedback");
+  const setFocus = (hasFocus: boolean) =>
+    page.evaluate((isFocused) => {
+      document.hasFocus = () => isFocused;
+      window.dispatchEvent(new Event(isFocused ? "focus" : "blur"));
+    }, hasFocus);
+  await page.getByRole("button", { name: "Back up site" }).click();
+  await page.mouse.move(0, 0);
+  const toast = page.getByRole("status").filter({ hasText: "Unable to complete backup." });
+  await toast.waitFor();
+  await setFocus(false);
+  await page.clock.runFor(60_000);
+  expect(await toast.isVisible()).toBe(true);
+  await setFocus(true);
+  await page.clock.runFor(5000);
+  await toast.waitFor({ state: "detached" });
+});
+
 test("a toast stays within reach above a modal", async () => {
   await open("");
   await page.getByRole("button", { name: "Delete group" }).click();

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { readSettings } from "../../shared/constants/settings.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
@@ -8,17 +7,17 @@ import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { ModalButtons } from "../_components/modals/ModalButtons.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
-import { UserData } from "../_helpers/mainProcess.ts";
+import { readSettingsGroup } from "../_helpers/readRecord.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { ExclusionFilterHelp } from "../_page/ExclusionFilterHelp.tsx";
 import styles from "./form.module.css";
 import { invokeModal, type ModalContentProps } from "./invokeModal.tsx";
 
 /** Lets the user save a running site as a Blueprint. The site's page then shows the progress. */
-export function invokeSaveBlueprintModal(siteId: string): void {
+export async function invokeSaveBlueprintModal(siteId: string): Promise<void> {
   const site = SiteData.getSite(siteId);
   if (!site) return;
-  const { filter } = readSettings(UserData, "exporting");
+  const { filter } = await readSettingsGroup("exporting");
   invokeModal({
     title: "Save Blueprint",
     hideTitle: true,

@@ -9,7 +9,8 @@ import styles from "./SettingsPane.module.css";
 interface SettingsPaneProps {
   title?: string;
   children?: ReactNode;
-  onApply?: () => void;
+  /** If it fails, the user is told why. */
+  onApply?: () => void | Promise<void>;
   disabledApply?: boolean;
   applyLabel?: string;
   /** The button is only shown if `onCancel` is set too. */
@@ -22,9 +23,9 @@ interface SettingsPaneProps {
 /** The frame of a pane: its title, its content, and the button that stores the changes. */
 export function SettingsPane(props: SettingsPaneProps) {
   const { title = "", children, onApply, disabledApply, applyLabel = "Apply", showCancel, onCancel, noApply } = props;
-  const apply = () => {
+  const apply = async () => {
     try {
-      onApply?.();
+      await onApply?.();
     } catch (error) {
       reportError(error);
       const reason = error instanceof Error ? error.message : String(error);
@@ -46,7 +47,7 @@ export function SettingsPane(props: SettingsPaneProps) {
                 Cancel
               </TextButton>
             )}
-            <PrimaryButton {...getElTrackAttrs("SettingsApply")} disabled={disabledApply} onClick={apply}>
+            <PrimaryButton {...getElTrackAttrs("SettingsApply")} disabled={disabledApply} onClick={() => void apply()}>
               {applyLabel}
             </PrimaryButton>
           </footer>

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { ComponentType, ReactNode } from "react";
 import { BannerCarousel } from "../_components/feedback/BannerCarousel.tsx";
-import { BannerStoreDomain } from "../_stores/BannerStore.ts";
+import { BannerStoreDomain, bannerVariants, type ShownBanner } from "../_stores/BannerStore.ts";
 import { firstStores } from "../_stores/firstStores.ts";
 import styles from "./withBannerContainer.module.css";
 
@@ -13,7 +13,9 @@ export function withBannerContainer<Props extends object>(
 ): (props: Props) => ReactNode {
   return observer(function BannerContainer(props: Props) {
     const { $banner } = firstStores;
-    const banners = $banner.banners.filter((banner) => [domain, BannerStoreDomain.ALL].includes(banner.domain));
+    const banners = $banner.banners
+      .filter((banner) => [domain, BannerStoreDomain.ALL].includes(banner.domain))
+      .toSorted((a, b) => getRank(a) - getRank(b));
     return (
       <main className={styles.page} aria-label={label}>
         <BannerCarousel banners={banners} />
@@ -21,4 +23,8 @@ export function withBannerContainer<Props extends object>(
       </main>
     );
   });
+}
+
+function getRank({ variant = "success" }: ShownBanner): number {
+  return bannerVariants.indexOf(variant);
 }

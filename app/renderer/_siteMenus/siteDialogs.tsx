@@ -47,6 +47,6 @@ export async function askToDelete(site: MenuSite): Promise<void> {
     buttonText: "Delete site",
     buttonTextTrackKey: "SiteDelete",
   });
-  $root.$sites.getSiteStoreBySiteId(site.id)?.removeConnectData(false);
+  await $root.$sites.getSiteStoreBySiteId(site.id)?.removeConnectData(false);
   sendIPCEvent("deleteSite", { site, trashFiles });
 }

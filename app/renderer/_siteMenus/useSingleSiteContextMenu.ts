@@ -52,7 +52,7 @@ export function createSingleSiteMenu({ site, siteStatus }: SingleSiteMenuOptions
     { type: "separator" },
     { label: "Clone site", enabled: isReady, click: run(() => askToClone(site)) },
     { label: "Export", enabled: isRunning, click: () => sendIPCEvent("goToRoute", `/main/export-site/${id}`) },
-    { label: "Save as Blueprint", enabled: isRunning, click: () => invokeSaveBlueprintModal(id) },
+    { label: "Save as Blueprint", enabled: isRunning, click: run(() => invokeSaveBlueprintModal(id)) },
     { type: "separator" },
     createMoveItem(id),
     { type: "separator" },

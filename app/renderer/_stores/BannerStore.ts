@@ -12,11 +12,15 @@ export const BannerStoreDomain = {
 } as const;
 export type BannerStoreDomain = (typeof BannerStoreDomain)[keyof typeof BannerStoreDomain];
 
+/** In the order in which they are shown. */
+export const bannerVariants = ["error", "warning", "success", "neutral"] as const;
+
 export interface NewBanner {
   id: string;
   /** Without it, the banner is shown on all pages. */
   domain?: BannerStoreDomain;
   component: ReactNode;
+  variant?: (typeof bannerVariants)[number] | undefined;
   [member: string]: unknown;
 }
 

@@ -1,6 +1,7 @@
 import { action, makeObservable, observableRef } from "mobx";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { HubUser } from "../../shared/types/HubUser.ts";
+import { toast } from "../_components/feedback/toast.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 
@@ -18,8 +19,9 @@ export class HubStore {
     this.user = user;
   }
 
-  /** Opens the sign-in in the browser. */
-  readonly login = (): void => sendIPCEvent("orvelHubOauth:authenticate");
+  readonly login = (): void => {
+    toast({ type: "error", content: "Orvel accounts come with a later version." });
+  };
 
   readonly logout = async (): Promise<void> => {
     this.setUser();

@@ -129,9 +129,9 @@ export class SiteStore {
     if (JSON.stringify(record) !== JSON.stringify(this.siteData)) this.siteData = new Site(record);
   }
 
-  /** Stores the given members, or all. Blocks the window until that is done, so never call this while rendering. */
-  saveToDisk(changes: Partial<SiteJSON> = this.siteData.toJSON()): void {
-    SiteRegistry.updateSite(this.id, changes);
+  /** Stores the given members, or all. */
+  async saveToDisk(changes: Partial<SiteJSON> = this.siteData.toJSON()): Promise<void> {
+    await SiteRegistry.updateSite(this.id, changes);
   }
 
   /** Replaces the connection, or removes it without a `hostId`. Pass the returned members to `saveToDisk`. */
@@ -139,8 +139,8 @@ export class SiteStore {
     return updateHostConnection({ ...connection, site: this.siteData });
   }
 
-  removeConnectData(save = true): void {
+  async removeConnectData(save = true): Promise<void> {
     const changes = this.updateHostConnection();
-    if (save) this.saveToDisk(changes);
+    if (save) await this.saveToDisk(changes);
   }
 }

@@ -1,6 +1,5 @@
-import { readSettings } from "../../shared/constants/settings.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { UserData } from "../_helpers/mainProcess.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { confirm } from "../_modals/confirm.tsx";
 import { noAnswer } from "../_modals/noAnswer.ts";
@@ -25,7 +24,7 @@ export async function validateSiteInfo({ path, domain, name }: SiteInfo): Promis
       text: `${path} is not a folder that Orvel can read. Please choose a different path.`,
     });
   }
-  const { sitesPath: defaultSitesPath } = readSettings(UserData, "new-site-defaults");
+  const { sitesPath: defaultSitesPath } = pageContext.newSiteDefaults;
   const pathProblem = findPathProblem(path, { sites, defaultSitesPath, hasSiteData: folder.hasSiteData });
   if (pathProblem) return await refuse(pathProblem);
 

@@ -2,23 +2,24 @@ import { createRef, type ComponentProps } from "react";
 import { isOrvelBeta, isUiAutomationMode } from "../../shared/helpers/buildChannel.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
+import { readRecord } from "../_helpers/readRecord.ts";
 import { invokeModal } from "../_modals/invokeModal.tsx";
 import { ConsentQuestion } from "./ConsentQuestion.tsx";
 
 type ConsentRecord = "error-reporting" | "data-collection";
 
 /** Whether the user has answered the question, with yes or no. */
-function isAnswered(record: ConsentRecord): boolean {
-  return UserData.get<{ enabled: boolean | null }>(record, { enabled: null }).enabled !== null;
+async function isAnswered(record: ConsentRecord): Promise<boolean> {
+  return (await readRecord<{ enabled: boolean | null }>(record, { enabled: null })).enabled !== null;
 }
 
 const isNobodyAsked = () => isUiAutomationMode() || isOrvelBeta();
 
 /** Asks the consent questions that the user has not answered yet, one at a time. */
-export function askForMissingConsent(): void {
+export async function askForMissingConsent(): Promise<void> {
   if (isNobodyAsked()) return;
-  if (!isAnswered("error-reporting")) invokeErrorReportingModal();
-  else if (!isAnswered("data-collection")) invokeDataCollectionModal();
+  if (!(await isAnswered("error-reporting"))) invokeErrorReportingModal();
+  else if (!(await isAnswered("data-collection"))) invokeDataCollectionModal();
 }
 
 export function invokeErrorReportingModal(): void {
@@ -30,9 +31,9 @@ export function invokeErrorReportingModal(): void {
     ],
     yes: "Turn on error reporting",
   };
-  ask("error-reporting", question, () => {
+  ask("error-reporting", question, async () => {
     sendIPCEvent("reinitSentry");
-    if (!isNobodyAsked() && !isAnswered("data-collection")) invokeDataCollectionModal();
+    if (!isNobodyAsked() && !(await isAnswered("data-collection"))) invokeDataCollectionModal();
   });
 }
 
@@ -49,7 +50,7 @@ export function invokeDataCollectionModal(): void {
 
 type Question = Pick<ComponentProps<typeof ConsentQuestion>, "title" | "reasons" | "yes">;
 
-function ask(record: ConsentRecord, question: Question, onAnswer?: () => void): void {
+function ask(record: ConsentRecord, question: Question, onAnswer?: () => Promise<void>): void {
   const yesButton = createRef<HTMLButtonElement>();
   invokeModal<boolean>({
     title: "Data Collection Modal",
@@ -60,11 +61,11 @@ function ask(record: ConsentRecord, question: Question, onAnswer?: () => void): 
     firstFocus: yesButton,
     content: <ConsentQuestion {...question} yesButton={yesButton} />,
   })
-    .then(({ submitted, data: enabled }) => {
+    .then(async ({ submitted, data: enabled }) => {
       // If another modal has replaced the question, there is no answer.
       if (!submitted) return;
-      UserData.set(record, { enabled });
-      onAnswer?.();
+      await UserData.set({ name: record, data: { enabled } });
+      await onAnswer?.();
     })
     .catch(reportError);
 }

@@ -1,6 +1,5 @@
-import { isValidElement, useRef, useState, type ReactNode } from "react";
+import { isValidElement, useState, type ReactNode } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { type OrvelSettings, readSettings } from "../../shared/constants/settings.ts";
 import { formatSiteNicename } from "../../shared/helpers/formatSiteNicename.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
 import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
@@ -9,7 +8,6 @@ import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
-import { UserData } from "../_helpers/mainProcess.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
@@ -45,7 +43,6 @@ export function NewSiteSite(props: NewSiteSiteProps) {
   const { heading, sourceName, sourceType, navigation, siteSettings, updateSiteSettings } = props;
   const { onContinue, onGoBack, continueButtonText = "Continue", bigSiteNameInput = false } = props;
   const [state, setState] = useState(() => ({ given: siteSettings, place: readPlace(siteSettings) }));
-  const defaults = useRef<OrvelSettings["new-site-defaults"]>(undefined);
   // The settings may also change elsewhere.
   if (state.given !== siteSettings) {
     // A folder that the user has just cleared stays empty.
@@ -60,8 +57,7 @@ export function NewSiteSite(props: NewSiteSiteProps) {
     updateSiteSettings(changes);
   };
   const changeName = (name: string) => {
-    // Read now and not with the page, because the user may have changed them since.
-    const { sitesPath, tld } = (defaults.current ??= readSettings(UserData, "new-site-defaults"));
+    const { sitesPath, tld } = pageContext.newSiteDefaults;
     const niceName = formatSiteNicename(name);
     change({
       siteName: name,

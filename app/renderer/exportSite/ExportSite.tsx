@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { Redirect, type RouteComponentProps } from "react-router-dom";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
-import { readSettings } from "../../shared/constants/settings.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
 import { toFileName } from "../../shared/helpers/toFileName.ts";
@@ -9,7 +8,7 @@ import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import { BasicInput } from "../_components/inputs/BasicInput.tsx";
 import { Text } from "../_components/text/Text.tsx";
-import { UserData } from "../_helpers/mainProcess.ts";
+import { readSettingsGroup } from "../_helpers/readRecord.ts";
 import { ExclusionFilterHelp } from "../_page/ExclusionFilterHelp.tsx";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
 import { useAnswer } from "../_hooks/useAnswer.ts";
@@ -32,7 +31,7 @@ interface ExportPaneProps {
 }
 
 function ExportPane({ site: { id, name }, onCancel }: ExportPaneProps) {
-  const { value: usualFilter } = useAnswer("filter", async () => readSettings(UserData, "exporting").filter);
+  const { value: usualFilter } = useAnswer("filter", async () => (await readSettingsGroup("exporting")).filter);
   const [typedFilter, setTypedFilter] = useState<string>();
   const filter = typedFilter ?? usualFilter ?? "";
   const field = getElTrackAttrs("FileExclusionFilter");
@@ -52,7 +51,7 @@ function ExportPane({ site: { id, name }, onCancel }: ExportPaneProps) {
       <SettingsPane
         title={`Export Site: ${name}`}
         applyLabel="Export site"
-        onApply={() => void exportSite().catch(reportError)}
+        onApply={exportSite}
         showCancel
         onCancel={onCancel}
       >

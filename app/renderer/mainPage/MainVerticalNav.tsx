@@ -45,7 +45,9 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
         onClickLogin={$hub.login}
         onClickLogout={() => void $hub.logout().catch(reportError)}
         onClickAccount={() => void ipcAsync("browserService:launch", getHubUrls().ACCOUNT_URL).catch(reportError)}
-        refreshHubAuth={() => void $hub.refreshHubAuth().catch(reportError)}
+        refreshHubAuth={() => {
+          if (user) $hub.refreshHubAuth().catch(reportError);
+        }}
       />
       <NavItem
         icon={AppWindow}

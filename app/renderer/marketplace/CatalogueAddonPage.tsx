@@ -132,7 +132,7 @@ function VersionBanner({ range }: { range: string | null | undefined }) {
         <TextButton
           {...getElTrackAttrs("AddonRequiresNewerOrvelShowPrompt")}
           inline
-          onClick={() => updater.showPrompt()}
+          onClick={() => void updater.showPrompt().catch(reportError)}
         >
           Update to the Latest Version
         </TextButton>{" "}

@@ -2,36 +2,38 @@ import { compareStructural } from "mobx";
 import { useState } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
-import { readSettings, type RouterMode } from "../../shared/constants/settings.ts";
+import type { RouterMode } from "../../shared/constants/settings.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { TableList } from "../_components/lists/TableList.tsx";
 import { TableListRow } from "../_components/lists/TableListRow.tsx";
 import { TarnSelect } from "../_components/menus/TarnSelect.tsx";
 import { AddonDevelopment, AppMenu, CliInstaller, UserData } from "../_helpers/mainProcess.ts";
+import { readSettingsGroup } from "../_helpers/readRecord.ts";
 import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { SwitchRow } from "./SwitchRow.tsx";
 import { trackChange, trackSwitch } from "./trackChange.ts";
 import { useEditedSettings } from "./useEditedSettings.ts";
+import { withStoredSettings } from "./withStoredSettings.tsx";
 
 const routerModes = { standard: "Site domains", localhost: "localhost" };
 
-function readAdvancedSettings() {
+async function readAdvancedSettings() {
   return {
-    router: readSettings(UserData, "router"),
-    addonDevelopment: readSettings(UserData, "addon-development"),
-    errorReporting: readSettings(UserData, "error-reporting"),
-    dataCollection: readSettings(UserData, "data-collection"),
-    direnvSupport: readSettings(UserData, "direnv-support"),
-    installCli: CliInstaller.getInfo().installed,
+    router: await readSettingsGroup("router"),
+    addonDevelopment: await readSettingsGroup("addon-development"),
+    errorReporting: await readSettingsGroup("error-reporting"),
+    dataCollection: await readSettingsGroup("data-collection"),
+    direnvSupport: await readSettingsGroup("direnv-support"),
+    installCli: (await CliInstaller.getInfo()).installed,
   };
 }
 
 type SwitchName = "addonDevelopment" | "errorReporting" | "dataCollection" | "direnvSupport";
 
 /** How sites are reached, and what only some people need. */
-export function SettingsAdvanced() {
-  const { saved, edited, isChanged, edit, keep } = useEditedSettings(readAdvancedSettings);
+export const SettingsAdvanced = withStoredSettings(readAdvancedSettings, function Advanced({ stored }) {
+  const { saved, edited, isChanged, edit, keep } = useEditedSettings(stored);
   const [isInstalling, setIsInstalling] = useState(false);
   const [installProblem, setInstallProblem] = useState<string>();
 
@@ -51,29 +53,29 @@ export function SettingsAdvanced() {
     }
   };
 
-  const apply = () => {
+  const apply = async () => {
     const isNew = (name: keyof typeof edited) => !compareStructural(edited[name], saved[name]);
     if (isNew("addonDevelopment")) {
-      UserData.set("addon-development", edited.addonDevelopment);
-      AppMenu.initMenu();
-      AddonDevelopment.init();
+      await UserData.set({ name: "addon-development", data: edited.addonDevelopment });
+      await AppMenu.initMenu();
+      await AddonDevelopment.init();
     }
     if (isNew("errorReporting")) {
-      UserData.set("error-reporting", edited.errorReporting);
+      await UserData.set({ name: "error-reporting", data: edited.errorReporting });
       sendIPCEvent("reinitSentry");
-      AppMenu.initMenu();
+      await AppMenu.initMenu();
     }
     if (isNew("dataCollection")) {
-      UserData.set("data-collection", edited.dataCollection);
-      AppMenu.initMenu();
+      await UserData.set({ name: "data-collection", data: edited.dataCollection });
+      await AppMenu.initMenu();
     }
     if (isNew("router")) {
       // The router stores the mode itself.
       sendIPCEvent("router:setMode", edited.router.mode);
       sendIPCEvent("setRoutingMode", edited.router.mode);
     }
-    if (isNew("direnvSupport")) UserData.set("direnv-support", edited.direnvSupport);
-    if (isNew("installCli")) void changeCli();
+    if (isNew("direnvSupport")) await UserData.set({ name: "direnv-support", data: edited.direnvSupport });
+    if (isNew("installCli")) await changeCli();
     else keep();
   };
 
@@ -138,7 +140,7 @@ export function SettingsAdvanced() {
       </TableList>
     </SettingsPane>
   );
-}
+});
 
 function LearnMore({ href }: { href: string }) {
   return (

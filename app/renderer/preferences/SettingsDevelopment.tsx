@@ -4,9 +4,11 @@ import { TableListRow } from "../_components/lists/TableListRow.tsx";
 import { TarnSelect } from "../_components/menus/TarnSelect.tsx";
 import { TextBase } from "../_components/text/TextBase.tsx";
 import { UserData } from "../_helpers/mainProcess.ts";
+import { readRecord } from "../_helpers/readRecord.ts";
 import styles from "./SettingsDevelopment.module.css";
 import { SettingsPane } from "../_page/SettingsPane.tsx";
 import { useEditedSettings } from "./useEditedSettings.ts";
+import { withStoredSettings } from "./withStoredSettings.tsx";
 
 /** Services with a second environment for tests. The record exists only while that one is used. */
 const services = {
@@ -22,34 +24,34 @@ type ServiceName = keyof typeof services;
 
 const siteServicesModes = { stable: "Stable", beta: "Beta", test: "Test" };
 
-function readDevelopmentSettings() {
-  const readEnvironment = (name: ServiceName) => {
+async function readDevelopmentSettings() {
+  const readEnvironment = async (name: ServiceName) => {
     const { record, test } = services[name];
-    const stored = UserData.get<Record<string, unknown>>(record, {});
+    const stored = await readRecord<Record<string, unknown>>(record, {});
     return Object.entries(test).every(([member, value]) => stored[member] === value) ? "test" : "production";
   };
   return {
-    hub: readEnvironment("hub"),
-    siteServices: UserData.get<{ mode?: string }>("site-services", {}).mode ?? "stable",
-    tarnwell: readEnvironment("tarnwell"),
-    addons: readEnvironment("addons"),
+    hub: await readEnvironment("hub"),
+    siteServices: (await readRecord<{ mode?: string }>("site-services", {})).mode ?? "stable",
+    tarnwell: await readEnvironment("tarnwell"),
+    addons: await readEnvironment("addons"),
   };
 }
 
 /** Which environments of outside services this build uses. Only for development builds. */
-export function SettingsDevelopment() {
-  const { edited, isChanged, edit, keep } = useEditedSettings(readDevelopmentSettings);
+export const SettingsDevelopment = withStoredSettings(readDevelopmentSettings, function Development({ stored }) {
+  const { edited, isChanged, edit, keep } = useEditedSettings(stored);
 
-  const storeEnvironment = (name: ServiceName) => {
+  const storeEnvironment = async (name: ServiceName) => {
     const { record, test } = services[name];
-    if (edited[name] === "test") UserData.set(record, test);
-    else UserData.remove(record);
+    if (edited[name] === "test") await UserData.set({ name: record, data: test });
+    else await UserData.remove(record);
   };
-  const apply = () => {
-    storeEnvironment("hub");
-    UserData.set("site-services", { mode: edited.siteServices });
-    storeEnvironment("tarnwell");
-    storeEnvironment("addons");
+  const apply = async () => {
+    await storeEnvironment("hub");
+    await UserData.set({ name: "site-services", data: { mode: edited.siteServices } });
+    await storeEnvironment("tarnwell");
+    await storeEnvironment("addons");
     keep();
   };
 
@@ -88,4 +90,4 @@ export function SettingsDevelopment() {
       </TableList>
     </SettingsPane>
   );
-}
+});

@@ -1,7 +1,7 @@
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
 import { regexPatterns } from "../../shared/constants/regexPatterns.ts";
-import { getSettingsRecordName, type OrvelSettings, readSettings } from "../../shared/constants/settings.ts";
+import { getSettingsRecordName, type OrvelSettings } from "../../shared/constants/settings.ts";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { CircleInfoIcon } from "../_components/icons/icons.tsx";
@@ -33,7 +33,7 @@ async function loadLanguages(): Promise<Record<string, string>> {
 /** What new sites start with. */
 export function SettingsNewSiteDefaults() {
   const { $createSite } = useRootStores().$root;
-  const { edited, isChanged, edit, keep } = useEditedSettings(() => readSettings(UserData, "new-site-defaults"));
+  const { edited, isChanged, edit, keep } = useEditedSettings({ ...pageContext.newSiteDefaults });
 
   const change = <Name extends keyof NewSiteDefaults>(
     control: "select" | "input" | "browse",
@@ -51,14 +51,14 @@ export function SettingsNewSiteDefaults() {
     else change("browse", "sites path", "sitesPath", path);
   };
 
-  const apply = () => {
+  const apply = async () => {
     if (!regexPatterns.email.test(edited.adminEmail)) {
       window.desktopShell.showErrorBox("Error", "Whoops! Invalid WordPress admin email.");
       return;
     }
-    UserData.set(getSettingsRecordName("new-site-defaults"), edited);
+    await UserData.set({ name: getSettingsRecordName("new-site-defaults"), data: edited });
     keep();
-    // The screens that create sites have read the old ones when the window opened.
+    // The screens that create sites take them from here.
     Object.assign(pageContext.newSiteDefaults, edited);
     $createSite.resetFlow();
   };

@@ -3,11 +3,10 @@ import { useState } from "react";
 
 /**
  * What a pane edits. `saved` is what is stored, and `edited` what the user has made of it. Nothing is written until the
- * pane does so; then it calls `keep` with what is stored now. Reading blocks the window, so it happens only once, before
- * the pane appears.
+ * pane does so; then it calls `keep` with what is stored now.
  */
-export function useEditedSettings<Settings extends object>(read: () => Settings) {
-  const [saved, setSaved] = useState(read);
+export function useEditedSettings<Settings extends object>(stored: Settings) {
+  const [saved, setSaved] = useState(stored);
   const [edited, setEdited] = useState(saved);
   return {
     saved,

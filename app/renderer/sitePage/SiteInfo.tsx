@@ -20,7 +20,13 @@ export const SiteInfo = withBannerContainer(
   observer(function SiteInfo({ match, location, sites, siteStatuses, selectedSites, selectSite }: SiteInfoProps) {
     const { siteID } = match.params;
     const site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
-    useSiteInfoTroubleshootingBanners({ siteID, site: site?.siteData, siteStatus: site?.siteStatus });
+    const isOneOfSeveral = selectedSites.length > 1;
+    useSiteInfoTroubleshootingBanners({
+      siteID,
+      site: site?.siteData,
+      siteStatus: site?.siteStatus,
+      isOneOfSeveral,
+    });
 
     const isKnown = site !== undefined;
     const selectShownSite = useEffectEvent(() => {
@@ -30,7 +36,7 @@ export const SiteInfo = withBannerContainer(
     useEffect(() => selectShownSite(), [siteID, isKnown]);
 
     if (!site) return <Redirect to="/main" />;
-    if (selectedSites.length > 1) {
+    if (isOneOfSeveral) {
       return (
         <EmptyArea border={false} fadeIn>
           <span className={styles.picture}>

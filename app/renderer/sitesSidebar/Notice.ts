@@ -25,14 +25,14 @@ export class Notice {
   };
 
   readonly open = () => {
-    UserData.set(this.#record, { show: true });
     this.#set(true);
+    UserData.set({ name: this.#record, data: { show: true } }).catch(reportError);
   };
 
   readonly dismiss = () => {
     if (this.#show === false) return;
-    UserData.remove(this.#record);
     this.#set(false);
+    UserData.remove(this.#record).catch(reportError);
   };
 
   #set(show: boolean | null): void {

@@ -72,7 +72,7 @@ export function SiteListGroup(props: SiteListGroupProps) {
           hideCaret={renaming || isSiteDropTarget}
           noHeader={noHeader}
         >
-          {siteIds.length === 0 ? (
+          {members.length === 0 ? (
             <p className={styles.none}>No sites in this group</p>
           ) : (
             <SiteListRows

@@ -27,6 +27,7 @@ export async function setSidebarCollapsed(sidebarCollapsed: boolean): Promise<vo
   await orvelClient.mutate({
     mutation: SetSidebarCollapsedDocument,
     variables: { sidebarCollapsed },
+    optimisticResponse: { setSidebarCollapsed: sidebarCollapsed },
     update: (cache, { data }) => {
       const isCollapsed = Boolean(data?.setSidebarCollapsed);
       cache.writeQuery({ query: SidebarCollapsedDocument, data: { sidebarCollapsed: isCollapsed } });

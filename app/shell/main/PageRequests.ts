@@ -1,3 +1,4 @@
+import { hasCode } from "../../shared/helpers/hasCode.ts";
 import type { Answer, FromPage, LayerCalls, PageCalls, SyncAnswer, SyncRequest } from "../protocol.ts";
 import type { SenderEvent, ShellDesktop } from "../shell.ts";
 import type { AppWindow } from "./AppWindow.ts";
@@ -38,7 +39,7 @@ export class PageRequests {
 
   constructor(collaborators: Collaborators) {
     this.#collaborators = collaborators;
-    const { menus, dialogs, desktop, notifier, theme, copyText, quit } = collaborators;
+    const { remote, menus, dialogs, desktop, notifier, theme, copyText, quit } = collaborators;
     this.#calls = {
       clickMenu: (_window, id) => menus.clickApplicationMenu(id),
       inspect: (window, x, y) => window.openDevTools({ x, y }),
@@ -59,7 +60,13 @@ export class PageRequests {
       saveDialog: (window, options) => dialogs.showSaveDialog(window, options),
       errorBox: (_window, title, content) => dialogs.showErrorBox(title, content),
       notify: (_window, options) => notifier.show(options),
-      openPath: (_window, path) => desktop.openPath(path),
+      openPath: (_window, path) =>
+        desktop.openPath(path).catch((error: unknown) => {
+          const reason = hasCode(error, "ENOENT")
+            ? "There is nothing at this place any more."
+            : describeFailure(error).message;
+          dialogs.showErrorBox("Uh-oh! This could not be opened.", `${path}\n\n${reason}`);
+        }),
       showItemInFolder: (_window, path) => desktop.showItemInFolder(path),
       copyText: (_window, text) => copyText(text),
       windowAction: (window, action) => {
@@ -67,6 +74,7 @@ export class PageRequests {
         else if (action === "close" || action === "minimize") window[action]();
         else window.setMaximized(action === "maximize");
       },
+      callRemote: (_window, object, member, args) => remote.run(object, member, args),
       getFilePath: (window, key) => window.getFilePath(`desktopShellFiles.get(${Number(key)})`),
     };
   }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Page } from "playwright-core";
+import type { BlockingPageShell } from "../shell.ts";
 import { PageOpener } from "../testing/openPages.ts";
 import { startApplication, type TestApplication } from "../testing/startApplication.ts";
 
@@ -123,7 +124,7 @@ test("synchronous reads come after what was sent before, and reach listed member
     shell.remote.expose("store", new Store(), ["count", "raise", "later", "fail"]);
   });
   const seen = await page.evaluate(async () => {
-    const { desktopShell } = window;
+    const desktopShell = window.desktopShell as BlockingPageShell;
     const store = desktopShell.remote<{
       count: number;
       raise(by: number): number;
@@ -146,6 +147,11 @@ test("synchronous reads come after what was sent before, and reach listed member
       later: await store.later(),
       failed: attempt(() => store.fail()),
       refused: ["secret", "constructor", "__proto__"].map((member) => attempt(() => store[member])),
+      asked: await desktopShell.remoteAsync<{ raise(by: number): number }>("store").raise(4),
+      refusedLater: await desktopShell
+        .remoteAsync<{ secret(): void }>("store")
+        .secret()
+        .catch((error: Error) => error.message),
       unknown: attempt(() => desktopShell.remote<{ exit: unknown }>("process").exit),
     };
   });
@@ -156,6 +162,8 @@ test("synchronous reads come after what was sent before, and reach listed member
     later: 3,
     failed: "No.",
     refused: ["secret", "constructor", "__proto__"].map((name) => `Windows have no access to store.${name}.`),
+    asked: 7,
+    refusedLater: "Windows have no access to store.secret.",
     unknown: "Windows have no access to process.exit.",
   });
 });

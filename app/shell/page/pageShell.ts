@@ -1,6 +1,6 @@
 import { matchesAccelerator } from "../../renderer/_components/menus/accelerator.ts";
 import type { PageStart } from "../protocol.ts";
-import type { PageShell } from "../shell.ts";
+import type { Async, BlockingPageShell, PageShell } from "../shell.ts";
 import { toWireMenu } from "../wireMenu.ts";
 import type { PageConnection } from "./PageConnection.ts";
 
@@ -12,7 +12,7 @@ declare global {
   }
 }
 
-export function createPageShell(start: PageStart, connection: PageConnection): PageShell {
+export function createPageShell(start: PageStart, connection: PageConnection): BlockingPageShell {
   const act = (action: "minimize" | "maximize" | "unmaximize" | "close" | "quit") =>
     connection.order("windowAction", action);
   let lastFile = 0;
@@ -26,6 +26,7 @@ export function createPageShell(start: PageStart, connection: PageConnection): P
     on: (channel, listener) => connection.on(channel, listener),
     emit: (channel, ...args) => connection.emit(channel, ...args),
     remote: <T extends object>(name: string) => createRemote(name, connection) as T,
+    remoteAsync: <T extends object>(name: string) => createRemoteAsync(name, connection) as Async<T>,
     getFilePath: async (file) => {
       const key = ++lastFile;
       window.desktopShellFiles.set(key, file);
@@ -66,6 +67,19 @@ export function createPageShell(start: PageStart, connection: PageConnection): P
       close: () => act("close"),
     },
   };
+}
+
+function createRemoteAsync(object: string, connection: PageConnection): object {
+  return new Proxy(
+    {},
+    {
+      get(_target, member) {
+        // JavaScript reads `then` when an async function returns the object.
+        if (typeof member === "symbol" || member === "then") return undefined;
+        return (...args: unknown[]) => connection.call("callRemote", object, member, args);
+      },
+    },
+  );
 }
 
 /** Reading a member asks the main process each time. Methods are cached, since they don't change. */

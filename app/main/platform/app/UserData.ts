@@ -82,7 +82,12 @@ export class UserData {
     if (stored === undefined) {
       const encrypted = Boolean(options.persistDefaultsEncrypted);
       if (options.defaults && (encrypted || options.persistDefaults)) {
-        UserData.set({ name: options.name, data: options.defaults, encrypted });
+        try {
+          UserData.set({ name: options.name, data: options.defaults, encrypted });
+        } catch (error) {
+          // Reading also works on a full disk. The next one tries again.
+          logger.warn(`The defaults of ${options.name} could not be stored.`, { error });
+        }
       }
       return options.defaults;
     }

@@ -129,5 +129,8 @@ test.runIf(process.platform === "linux")("a certificate is trusted by the system
   install("update-ca-certificates", "exit 1");
   await service.trustCert(site);
   expect(events.mock.lastCall).toMatchObject(["showSiteBanner", { siteID: "blog", id: "site-trust-error" }]);
+  // The next try takes the message of the last one away.
+  await service.trustCert(site);
+  expect(events.mock.calls.at(-2)).toEqual(["clearSiteBanner", { siteID: "blog", id: "site-trust-error" }]);
   expect(await service.certificateTrustStatus(site)).toBe(false);
 });

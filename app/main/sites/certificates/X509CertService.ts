@@ -78,7 +78,9 @@ export class X509CertService {
   /** Never fails: people see it on the site's page. */
   async trustCert(site: Site): Promise<void> {
     const { analyticsV2, sendIPCEvent } = this.#services;
+    const failure = { siteID: site.id, id: "site-trust-error" };
     analyticsV2.trackEvent("v2_site_trust_cert");
+    sendIPCEvent("clearSiteBanner", failure);
     try {
       X509CertService.generateSiteCert(site);
       showNotification({
@@ -94,8 +96,7 @@ export class X509CertService {
     } catch (error) {
       logger.error("Could not trust a certificate.", { error });
       sendIPCEvent("showSiteBanner", {
-        siteID: site.id,
-        id: "site-trust-error",
+        ...failure,
         title: "Heads-up!",
         message: "We ran into an issue trusting the Orvel SSL certificate. ",
         variant: "warning",

@@ -110,6 +110,13 @@ test("requests that come close together are one, and it goes by the last", async
   expect(notified).toHaveBeenCalledOnce();
 });
 
+test("whoever looks at the file can wait for the updates that were asked for", async () => {
+  writeFileSync(hostsFilePath, "");
+  void HostsFileService.maybeUpdate(toSites("a.local"));
+  await HostsFileService.settled();
+  expect(readFileSync(hostsFilePath, "utf8")).toContain("a.local");
+});
+
 test("whoever has refused is not asked again until they want it", async () => {
   writeFileSync(hostsFilePath, "");
   // Root is not asked, so the program itself fails.

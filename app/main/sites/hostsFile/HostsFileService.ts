@@ -29,6 +29,7 @@ const debounceMs = 750;
 export class HostsFileService {
   static readonly #turns = new KeyedLock();
   static #request: Request | undefined;
+  static #latestUpdate: Promise<unknown> | undefined;
   static #wasRefused = false;
 
   /**
@@ -44,7 +45,13 @@ export class HostsFileService {
       // While one prompt is open, a second one would ask for the same.
       request.result.resolve(HostsFileService.#turns.run("hosts", () => HostsFileService.#update(request.sites)));
     }, debounceMs);
+    HostsFileService.#latestUpdate = request.result.promise;
     return request.result.promise;
+  }
+
+  /** Done when the file is as it will stay, whatever has become of the updates that were asked for until now. */
+  static async settled(): Promise<void> {
+    await HostsFileService.#latestUpdate?.catch(() => undefined);
   }
 
   static async #update(

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
-import type { Logger } from "../../../shared/logging.ts";
+import { getLogger, type Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { AnalyticsV2Service } from "../../platform/analytics/AnalyticsV2Service.ts";
 import { UserData } from "../../platform/app/UserData.ts";
@@ -29,6 +29,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   organization = new SitesOrganizationService({
     analyticsV2: { trackEvent } as unknown as AnalyticsV2Service,
+    orvelLogger: getLogger({}),
     userData: UserData,
     siteData: {
       getSites: () => sites,

@@ -5,7 +5,7 @@ import { createDefaultGroups, defaultGroupId, findGroup, moveGroup, moveSites } 
 import type { SiteGroup, SiteGroupsData } from "./organization/SiteGroupsData.ts";
 import { createSiteGroupsResolvers, siteGroupsTypeDefs } from "./organization/siteGroupsSchema.ts";
 
-type Collaborators = Pick<SitesFloor, "analyticsV2" | "sendIPCEvent" | "siteData" | "userData"> &
+type Collaborators = Pick<SitesFloor, "analyticsV2" | "orvelLogger" | "sendIPCEvent" | "siteData" | "userData"> &
   Partial<Pick<SitesFloor, "graphql">>;
 
 interface SortData {
@@ -181,7 +181,9 @@ export class SitesOrganizationService {
 
   /** Also tells everyone who shows the site. */
   saveSortData({ siteId, sortData }: { siteId: string; sortData: SortData }): void {
-    this.updateSitesOrganizationData({ siteId, updateKey: "sortData", updateValue: sortData });
+    this.#storeIfPossible(() =>
+      this.updateSitesOrganizationData({ siteId, updateKey: "sortData", updateValue: sortData }),
+    );
     const { siteData } = this.#services;
     const site = siteData.getSite(siteId);
     if (site) siteData.emitSiteUpdate({ ...site.toJSON(), ...sortData });
@@ -221,9 +223,18 @@ export class SitesOrganizationService {
     const newSiteIds = siteIds.filter((siteId) => !Object.hasOwn(data.siteMap, siteId));
     if (newSiteIds.length > 0) {
       moveSites(data, newSiteIds, defaultGroupId);
-      this.#write(data);
+      this.#storeIfPossible(() => this.#write(data));
     }
     return data;
+  }
+
+  /** For what is only noted in passing. On a full disk, people still have to see their sites, to delete some. */
+  #storeIfPossible(store: () => void): void {
+    try {
+      store();
+    } catch (error) {
+      this.#services.orvelLogger.warn("The arrangement of the sites could not be stored.", { error });
+    }
   }
 
   #write(data: SiteGroupsData): void {
@@ -244,7 +255,7 @@ export class SitesOrganizationService {
     const known = new Set(siteIds);
     const deletedIds = Object.keys(organization).filter((siteId) => !known.has(siteId));
     for (const siteId of deletedIds) delete organization[siteId];
-    if (deletedIds.length > 0) this.#writeOrganization(organization);
+    if (deletedIds.length > 0) this.#storeIfPossible(() => this.#writeOrganization(organization));
     return organization;
   }
 }

@@ -201,7 +201,11 @@ export class DeleteSiteService {
     siteData.deleteSite(site.id);
     // Otherwise a new site with the same route would seem to be known to it already.
     void router.restart(false);
-    sitesOrganization.deleteSitesFromGroups([site.id], true);
+    try {
+      sitesOrganization.deleteSitesFromGroups([site.id], true);
+    } catch (error) {
+      this.#logger.warn("Unable to take the site out of its group.", { error });
+    }
     siteQueue
       .runOutside(() => HooksMain.doActions("siteDeleted", site.id))
       .catch((error: unknown) => this.#logger.warn("An add-on failed after a site was deleted.", { error }));

@@ -96,7 +96,12 @@ export class RouterService extends RouterPaths {
     });
     messages.on("setRoutingMode", (_event, mode: RouterMode) => this.setRoutingMode(mode));
     messages.on("useLocalhostRouting", () => this.setRoutingMode("localhost", true));
-    addIpcAsyncListener(routerIpcEvents.DOES_SITE_NEED_HOSTS_UPDATE, (site) => this.doesSiteNeedHostsUpdate(site));
+    addIpcAsyncListener(routerIpcEvents.DOES_SITE_NEED_HOSTS_UPDATE, async (site) => {
+      // A restart that is still to come asks for an update too.
+      await this.#nextRestart?.done;
+      await hostsFile.settled();
+      return this.doesSiteNeedHostsUpdate(site);
+    });
     addIpcAsyncListener("routerService:getTrouble", () => this.#trouble);
     addIpcAsyncListener("hostsFile:update", async () => {
       // Whoever presses this button wants their domains to work, for which the router may lack rights too.

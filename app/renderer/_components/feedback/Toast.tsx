@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { Icon } from "../Icon.tsx";
 import { usePresence } from "../usePresence.ts";
 import styles from "./Toast.module.css";
@@ -13,14 +13,22 @@ interface ToastProps {
 
 const SHOWN_MS = 5000;
 
+function followWindowFocus(onChange: () => void): () => void {
+  const listening = new AbortController();
+  for (const event of ["focus", "blur"]) window.addEventListener(event, onChange, { signal: listening.signal });
+  return () => listening.abort();
+}
+
 export function Toast({ id, isOpen, options }: ToastProps) {
   const { type, content, action, pauseOnHover = false } = options;
   const element = useRef<HTMLDivElement>(null);
   const [isUnderPointer, setIsUnderPointer] = useState(false);
   const [hasFocus, setHasFocus] = useState(false);
   const isPresent = usePresence(isOpen, element);
+  // An error may come while the user is elsewhere, for example to sign in in the browser. It waits until they are back.
+  const isMissed = !useSyncExternalStore(followWindowFocus, () => document.hasFocus()) && type === "error";
   // A toast must not close while someone is using it with the keyboard.
-  const isHeld = hasFocus || (isUnderPointer && pauseOnHover);
+  const isHeld = isMissed || hasFocus || (isUnderPointer && pauseOnHover);
 
   // New options for the same id restart the timer.
   useEffect(() => {

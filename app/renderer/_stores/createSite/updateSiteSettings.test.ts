@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from "vitest";
 
-vi.stubGlobal("window", { desktopShell: { remote: () => ({ get: () => ({ environment: "custom" }) }) } });
+vi.stubGlobal("window", { desktopShell: { context: { newSiteDefaults: { environment: "custom" } } } });
 afterAll(() => vi.unstubAllGlobals());
 
 test.each([

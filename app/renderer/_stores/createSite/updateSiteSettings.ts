@@ -1,6 +1,5 @@
-import { readSettings } from "../../../shared/constants/settings.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
-import { UserData } from "../../_helpers/mainProcess.ts";
+import { pageContext } from "../../_helpers/pageContext.ts";
 
 interface State {
   siteSettings: Partial<NewSiteInfo>;
@@ -13,7 +12,7 @@ interface SettingsHolder {
 
 /** Changes the settings in the state of the component it is bound to. Resolves when the component shows them. */
 export function updateSiteSettings(this: SettingsHolder, changes: Partial<NewSiteInfo>): Promise<void> {
-  const { environment: usual } = readSettings(UserData, "new-site-defaults");
+  const { environment: usual } = pageContext.newSiteDefaults;
   return new Promise((resolve) => {
     this.setState(({ siteSettings }) => {
       const changed = { ...siteSettings, ...changes };

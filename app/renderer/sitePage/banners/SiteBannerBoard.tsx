@@ -1,3 +1,5 @@
+import { action, makeObservable, observable } from "mobx";
+import { observer } from "mobx-react-lite";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
@@ -5,6 +7,7 @@ import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal
 import { Banner } from "../../_components/feedback/Banner.tsx";
 import { UserData } from "../../_helpers/mainProcess.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
+import { pageContext } from "../../_helpers/pageContext.ts";
 import { type BannerStore, BannerStoreDomain } from "../../_stores/BannerStore.ts";
 
 /** Banners that this window raises itself may have any action. Those from services name an event to send. */
@@ -16,19 +19,26 @@ type BannerKey = Pick<SiteBanner, "siteID" | "id">;
 
 const connectResults = ["site-pulled", "site-pushed", "pushing-error", "pulling-error"];
 
-/** The banners that the user never wants to see again. Read from the main process when the first banner comes. */
-let dismissed: readonly string[] | undefined;
+/** The banners that the user never wants to see again. */
+let dismissed = pageContext.dismissedBanners;
 
 const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
 
 /** The banners on the page of one site: those about this site, and those about the router, which all sites share. */
 export class SiteBannerBoard {
+  /** While several sites are selected, the site's banners say which one they are about. */
+  siteName: string | undefined = undefined;
   readonly #store: BannerStore;
   readonly #siteId: string;
 
   constructor(store: BannerStore, siteId: string) {
     this.#store = store;
     this.#siteId = siteId;
+    makeObservable(this, { siteName: observable, setSiteName: action });
+  }
+
+  setSiteName(name: string | undefined): void {
+    this.siteName = name;
   }
 
   /** Follows the services. Returns a function that ends this and removes all banners of the page. */
@@ -49,10 +59,9 @@ export class SiteBannerBoard {
 
   show(banner: WindowBanner): void {
     const id = getStoreId(banner);
-    dismissed ??= UserData.get<string[]>("dismissed-banners", []);
     if (![this.#siteId, "router"].includes(banner.siteID) || dismissed.includes(id)) return;
-    const component = <SiteBannerContent banner={banner} dismiss={() => this.#dismiss(banner)} />;
-    this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, component });
+    const component = <SiteBannerContent banner={banner} board={this} dismiss={() => this.#dismiss(banner)} />;
+    this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, variant: banner.variant, component });
   }
 
   clear(key: BannerKey): void {
@@ -62,12 +71,18 @@ export class SiteBannerBoard {
   #dismiss(banner: SiteBanner): void {
     this.clear(banner);
     if (!banner.persistDismiss) return;
-    dismissed = [...(dismissed ?? []), getStoreId(banner)];
-    UserData.set("dismissed-banners", dismissed);
+    dismissed = [...dismissed, getStoreId(banner)];
+    UserData.set({ name: "dismissed-banners", data: dismissed }).catch(reportError);
   }
 }
 
-function SiteBannerContent({ banner, dismiss }: { banner: WindowBanner; dismiss: () => void }) {
+interface SiteBannerContentProps {
+  banner: WindowBanner;
+  board: SiteBannerBoard;
+  dismiss: () => void;
+}
+
+const SiteBannerContent = observer(function SiteBannerContent({ banner, board, dismiss }: SiteBannerContentProps) {
   const { id, title, message, variant, buttonText, buttonOnClickIPCEvent, linkText, linkHref, dismissible } = banner;
   return (
     <Banner
@@ -76,6 +91,7 @@ function SiteBannerContent({ banner, dismiss }: { banner: WindowBanner; dismiss:
       buttonOnClick={buttonOnClickIPCEvent ? () => sendIPCEvent(buttonOnClickIPCEvent) : banner.buttonOnClick}
       onDismiss={dismissible === false ? undefined : dismiss}
     >
+      {board.siteName && banner.siteID !== "router" && <strong>{board.siteName}: </strong>}
       {title && <strong>{title}</strong>} {message}{" "}
       {linkText && (
         <TextButtonExternal {...getElTrackAttrs("SiteTroubleshooting", id)} inline href={linkHref!}>
@@ -84,4 +100,4 @@ function SiteBannerContent({ banner, dismiss }: { banner: WindowBanner; dismiss:
       )}
     </Banner>
   );
-}
+});

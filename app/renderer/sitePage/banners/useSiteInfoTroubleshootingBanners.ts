@@ -1,10 +1,11 @@
-import { useEffect, useEffectEvent, useMemo } from "react";
+import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { getLogger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
@@ -18,30 +19,33 @@ interface ShownSite {
   /** Missing if there is no such site any more. */
   site: Site | undefined;
   siteStatus: SiteStatus | undefined;
+  isOneOfSeveral: boolean;
 }
 
 const logger = getLogger({ class: "useSiteInfoTroubleshootingBanners" });
 
 /** Looks for common problems of the site on the page, and shows a banner for each, with a way to solve it. */
-export function useSiteInfoTroubleshootingBanners({ siteID, site, siteStatus = "halted" }: ShownSite): void {
+export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
+  const { siteID, site, siteStatus = "halted", isOneOfSeveral } = shown;
   const { $banner, $router } = useRootStores().$root;
   const board = useMemo(() => new SiteBannerBoard($banner, siteID), [$banner, siteID]);
   useEffect(() => board.listen(), [board]);
+  const nameToShow = isOneOfSeveral ? site?.name : undefined;
+  useEffect(() => board.setSiteName(nameToShow), [board, nameToShow]);
   useRouterTrouble(board);
 
   const { isLocalhost } = $router;
   const { domain = "", host, services, multiSite } = site ?? {};
-  const isArriving = siteStatus === "adding" || siteStatus.startsWith("pulling");
   const isRunning = site !== undefined && siteStatus === "running";
   /** Where WordPress should be. Only the database of a running site can tell whether it is there. */
   const runningAt = isRunning ? `${siteID} ${host}` : undefined;
 
   const [lacksHostsLine, checkHostsEntry] = useCheck(
-    site && !isLocalhost ? `${siteID} ${domain}` : undefined,
+    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, siteStatus),
     () => ipcAsync("routerService:doesSiteNeedHostsUpdate", { domain }),
     "checkHostsEntry",
   );
-  useBanner(board, lacksHostsLine && !isArriving, {
+  useBanner(board, lacksHostsLine, {
     siteID,
     id: "missing-hosts",
     title: "Warning!",
@@ -66,7 +70,7 @@ export function useSiteInfoTroubleshootingBanners({ siteID, site, siteStatus = "
     buttonOnClick: () => sendIPCEvent("changeSiteDomainToHost", { id: siteID }),
   });
 
-  const [usesHttps] = useCheck(runningAt, () => findHttps(siteID), "sitePulled");
+  const [usesHttps] = useCheck(isLocalhost ? undefined : runningAt, () => findHttps(siteID), "sitePulled");
   const [isTrusted] = useCheck(
     usesHttps ? `${siteID} ${domain}` : undefined,
     () => ipcAsync("siteCertTrustStatus", { id: siteID }),
@@ -138,6 +142,15 @@ function useRouterTrouble(board: SiteBannerBoard): void {
       isOpen = false;
     };
   }, [board]);
+}
+
+/** Returns the key once the site is idle. It then stays, so that a banner doesn't go and come back with each start. */
+function useIdle(key: string | undefined, siteStatus: SiteStatus): string | undefined {
+  const [idleKey, setIdleKey] = useState<string>();
+  // A site that is being cloned looks as if it ran, and so does its copy.
+  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
+  if (key !== idleKey && !isBusy) setIdleKey(key);
+  return key === idleKey ? key : undefined;
 }
 
 /** Like `useAnswer`, but also asks again after an event. Returns the answer, and a function that asks again. */

@@ -3,6 +3,7 @@ import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
+import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { PlayIcon, StopIcon } from "../../_components/icons/icons.tsx";
 
@@ -16,7 +17,7 @@ interface SiteStatusIndicatorProps {
 export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteStatusIndicatorProps) {
   if (siteStatus === "running") {
     return (
-      <TextButton intent="destructive" rightIcon={<StopIcon />} onClick={() => handleStopSite(site)}>
+      <TextButton intent="destructive" rightIcon={<StopIcon />} onClick={onFirstClick(() => handleStopSite(site))}>
         Stop site
       </TextButton>
     );
@@ -27,7 +28,7 @@ export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteSt
     <TextButton
       busy={isBusy}
       rightIcon={<PlayIcon />}
-      onClick={() => void handleStartSite(site, ANALYTICS_LOCATION.TOP_RIGHT)}
+      onClick={onFirstClick(() => void handleStartSite(site, ANALYTICS_LOCATION.TOP_RIGHT))}
     >
       {isBusy ? capitalize(siteStatusText(siteStatus)) : "Start site"}
     </TextButton>

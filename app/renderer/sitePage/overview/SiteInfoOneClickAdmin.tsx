@@ -1,49 +1,23 @@
-import { useEffect, useEffectEvent } from "react";
-import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
+import { observer } from "mobx-react-lite";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
-import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
 import { Switch } from "../../_components/inputs/Switch.tsx";
 import { TarnSelect } from "../../_components/menus/TarnSelect.tsx";
-import { ipcAsync } from "../../_helpers/ipcAsync.ts";
-import { useUpdateOneClickAdminForSiteMutation } from "../../_graphql/operations.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { InfoTooltip } from "./InfoTooltip.tsx";
+import { chooseAdministrator, isTurningOn, listAdministrators, turnOff, turnOn } from "./oneClickAdmin.ts";
 import type { ShownSite } from "./ShownSite.ts";
 import { useFollowed } from "./useFollowed.ts";
 
-interface Administrator {
-  ID: number;
-  display_name: string;
-}
-
 /** Lets the user choose the administrator as whom "WP Admin" logs them in. */
-export function SiteInfoOneClickAdmin({ site, siteStatus }: ShownSite) {
+export const SiteInfoOneClickAdmin = observer(function SiteInfoOneClickAdmin({ site, siteStatus }: ShownSite) {
   const { id, oneClickAdminID: storedId, oneClickAdminDisplayName: storedName } = site;
   const isRunning = siteStatus === "running";
-  // Until the administrators are known, it may be on with nobody chosen.
-  const [isOn, setIsOn] = useFollowed(Boolean(storedId));
-  const [save] = useUpdateOneClickAdminForSiteMutation();
-  const choose = (user: Administrator | undefined) => {
-    const sitePartial = { oneClickAdminID: user?.ID ?? null, oneClickAdminDisplayName: user?.display_name ?? null };
-    save({ variables: { siteId: id, sitePartial } }).catch(reportError);
-  };
-
-  // Reading them takes seconds. When it is switched off meanwhile, they are no longer wanted.
+  const [isOn, setIsOn] = useFollowed(Boolean(storedId) || isTurningOn(id));
   const { value: administrators } = useAnswer(isOn && isRunning ? id : undefined, () => listAdministrators(id));
-  const chooseFirst = useEffectEvent(() => {
-    if (administrators?.[0] && !storedId) choose(administrators[0]);
-  });
-  useEffect(() => chooseFirst(), [administrators]);
-
-  const start = async () => {
-    await handleStartSite({ id }, ANALYTICS_LOCATION.OVERVIEW);
-    if ((await ipcAsync("getSiteStatus", { id })) !== "running") setIsOn(false);
-  };
   const change = (isWanted: boolean) => {
     setIsOn(isWanted);
-    if (!isWanted) choose(undefined);
-    else if (!isRunning) void start().catch(reportError);
+    (isWanted ? turnOn : turnOff)(id).catch(reportError);
   };
 
   const known = administrators ?? (storedId ? [{ ID: storedId, display_name: storedName ?? "" }] : []);
@@ -68,7 +42,12 @@ export function SiteInfoOneClickAdmin({ site, siteStatus }: ShownSite) {
           options={options}
           value={isOn && storedId ? String(storedId) : null}
           disabled={!isOn || !isRunning}
-          onChange={(userId) => choose(known.find(({ ID }) => String(ID) === userId))}
+          onChange={(userId) => {
+            chooseAdministrator(
+              id,
+              known.find(({ ID }) => String(ID) === userId),
+            ).catch(reportError);
+          }}
         />
       </Tooltip>
       <InfoTooltip>
@@ -78,9 +57,4 @@ export function SiteInfoOneClickAdmin({ site, siteStatus }: ShownSite) {
       </InfoTooltip>
     </>
   );
-}
-
-async function listAdministrators(id: string): Promise<Administrator[]> {
-  const output = await ipcAsync("wpCli:run", { id }, ["user", "list", "--role=administrator", "--format=json"]);
-  return JSON.parse(output ?? "[]") as Administrator[];
-}
+});

@@ -45,6 +45,8 @@ async function updateWordPress({ id, name }: Site, version: string, latestVersio
     buttonText: `Update to WordPress ${latestVersion}`,
     buttonTextTrackKey: "SiteUpdateWordpressConfirm",
   });
+  const failure = { siteID: id, id: "updating-error" };
+  sendIPCEvent("clearSiteBanner", failure);
   try {
     await ipcAsync("wpCli:coreUpdate", { id });
     // When WordPress.org can't be reached, WP-CLI finds nothing to update and says that all is well.
@@ -52,8 +54,7 @@ async function updateWordPress({ id, name }: Site, version: string, latestVersio
     if (newVersion === version) throw new Error(`The site still has WordPress ${version}.`);
   } catch {
     sendIPCEvent("showSiteBanner", {
-      siteID: id,
-      id: "updating-error",
+      ...failure,
       title: "Uh-oh! We ran into an issue when trying to update WordPress.",
       variant: "error",
     });

@@ -1,0 +1,11 @@
+import type { MouseEvent } from "react";
+
+/**
+ * For buttons that turn into their opposite, such as "Start site". A site can start so fast that the second half of a
+ * double click would stop it again.
+ */
+export function onFirstClick<Event extends MouseEvent>(act: (event: Event) => void): (event: Event) => void {
+  return (event) => {
+    if (event.detail <= 1) act(event);
+  };
+}
