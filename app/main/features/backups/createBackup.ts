@@ -47,7 +47,8 @@ export async function createBackup(
     const metadata = describeBackup(site, { snapshotId, provider, accountId: safeId, resticRepoId, note });
     const source = await writeMetadataToOutbox(metadata);
     const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
-    await rcloneClient.copyFile({ source, destination, rcloneConfigPath: repository.configPaths.rcloneConfigPath });
+    const { rcloneConfigPath } = repository.configPaths;
+    await access.renewingToken(opening, () => rcloneClient.copyFile({ source, destination, rcloneConfigPath }));
     await rm(source, { force: true });
   });
 }

@@ -30,6 +30,9 @@ interface Copy {
 /** Providers slow down whoever asks more often. restic passes this on to the `rclone` that it runs. */
 export const rcloneSettings = { RCLONE_TPSLIMIT: "10" };
 
+/** Most backups end within this time. Longer ones go on with another token. */
+const neededSeconds = 30 * 60;
+
 /** With which `rclone` ends when a folder or file is not there. */
 const missingCodes: ExecError["code"][] = [3, 4];
 
@@ -54,7 +57,8 @@ export class RcloneClient {
 
   async #buildConfig({ accountId, provider }: { accountId: string; provider: StorageProvider }): Promise<string> {
     const cloudProvider = this.#options.cloudProviders[provider];
-    const token = { access_token: await cloudProvider.getValidAccessToken(accountId), token_type: "Bearer" };
+    const accessToken = await cloudProvider.getValidAccessToken(accountId, neededSeconds);
+    const token = { access_token: accessToken, token_type: "Bearer" };
     return [
       `[${provider}]`,
       `type = ${remoteTypes[provider]}`,
