@@ -17,10 +17,15 @@ afterAll(() => browser.close());
 test("whoever is signed in sees their remote sites, and a new install becomes ready for a push", async () => {
   await using outside = await startStandIns("hosting", "identity");
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
-  const { access_token: accessToken } = outside.identity.signIn.issueTokens();
+  const tokens = outside.identity.signIn.issueTokens();
   const records = {
     sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
-    velOAuth: { accessToken, expiration: Date.now() + 3_600_000 },
+    velOAuth: {
+      idToken: tokens.id_token,
+      accessToken: tokens.access_token,
+      refreshToken: tokens.refresh_token,
+      expiration: Date.now() + 3_600_000,
+    },
   };
   await mkdir(join(home, "Orvel"));
   for (const [name, data] of Object.entries(records)) {

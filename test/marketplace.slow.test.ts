@@ -139,6 +139,7 @@ test("without the catalogue, the installed add-ons still work", async () => {
   outside.addonsCatalogue.misbehave("POST addonsCatalogue/", "cut");
   await goTo("/listings");
   await page.getByText("Oops! We had some trouble loading the Add-ons page.").waitFor();
+  await page.getByText("Please check your internet connection.").waitFor();
   await link("Installed").click();
   await page.getByRole("heading", { name: "Installed Add-ons (3)" }).waitFor();
   expect(await page.getByRole("switch").count()).toBe(3);

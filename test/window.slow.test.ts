@@ -268,6 +268,9 @@ test("whoever wants to log in is told that this is still to come", async () => {
 
 test("a long address of an account stays within its menu", async () => {
   const email = `${"ann.".repeat(20)}baker@northwind.example`;
+  // Otherwise the click would find out that nobody is signed in.
+  const tokens = { accessToken: "1", refreshToken: "2", expiration: Date.now() + 3_600_000 };
+  await writeFile(join(orvel.userDataPath, "hub-api.json"), JSON.stringify(tokens));
   await emit("orvelHubAPI:getUserSucces", { name: "Ann Baker", initials: "AB", email });
   await button("My Account").click();
   const [menu, address] = await Promise.all([

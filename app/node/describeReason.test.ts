@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { introduceAddon, runAddonCode } from "../shared/hooks/addonCode.ts";
+import { HooksMain } from "../shared/hooks/HooksMain.ts";
 import { execFilePromise, execPromise } from "./commands/execPromise.ts";
 import { describeReason } from "./describeReason.ts";
 
@@ -26,3 +28,22 @@ test.each([
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],
 ])("%o reads as %s", (thrown, reason) => expect(describeReason(thrown)).toBe(reason));
+
+test("if an add-on has failed, people learn which one", async () => {
+  const fail = () => {
+    throw new Error("no ink");
+  };
+  introduceAddon({ name: "@maker/notes", productName: "Notes" });
+  runAddonCode("@maker/notes", () => {
+    HooksMain.addAction("siteDeleted", fail);
+    HooksMain.addFilter("appMenu", fail);
+  });
+  const runs = [
+    async () => HooksMain.applyFilters("appMenu", [], "linux"),
+    () => HooksMain.doActions("siteDeleted", "a1"),
+  ];
+  for (const run of runs) {
+    const error = await run().catch((thrown: unknown) => thrown);
+    expect(describeReason(error)).toBe("The add-on Notes has failed: no ink");
+  }
+});

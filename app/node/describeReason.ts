@@ -1,15 +1,24 @@
 import type { ExecFileException } from "node:child_process";
+import { getProductName } from "../shared/hooks/addonCode.ts";
+import { findCulprit, HookError } from "../shared/hooks/HooksMain.ts";
 
 /**
  * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
- * WP-CLI's "Error: …", without the command line.
+ * WP-CLI's "Error: …", without the command line. If an add-on has failed, the text names it.
  */
 export function describeReason(error: unknown): string {
+  const failure = error instanceof HookError ? error.cause : error;
+  const culprit = findCulprit(failure);
+  const reason = describe(failure);
+  return culprit ? `The add-on ${getProductName(culprit)} has failed: ${reason}` : reason;
+}
+
+function describe(error: unknown): string {
   if (!(error instanceof Error)) return typeof error === "string" ? error : (JSON.stringify(error) ?? "Unknown error.");
   // Of a failed request, only the innermost error says why.
-  if (error instanceof AggregateError) return describeReason(error.errors[0]);
+  if (error instanceof AggregateError) return describe(error.errors[0]);
   const isEmpty = error.name === "FetchError" || ["fetch failed", "terminated"].includes(error.message);
-  if (isEmpty && error.cause) return describeReason(error.cause);
+  if (isEmpty && error.cause) return describe(error.cause);
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();

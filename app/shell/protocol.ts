@@ -18,7 +18,14 @@ export type ToPage =
   | { type: "notice"; name: keyof LayerNotices | keyof PageNotices; args: unknown[] }
   | ({ type: "answer"; id: number } & Answer);
 
-export type Answer = { value: unknown } | { error: { message: string; stack?: string } };
+export type Answer = { value: unknown } | { error: Failure };
+
+export interface Failure {
+  message: string;
+  stack?: string;
+  /** For example `ENOENT`. */
+  code?: string;
+}
 
 /** Questions for which the page draws a dialog or menu. */
 export interface LayerQuestions {

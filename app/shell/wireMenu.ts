@@ -9,7 +9,8 @@ export function toWireMenu(
   performRole: (role: SystemRole) => void,
   register: (act: () => void) => number,
 ): WireMenuItem[] {
-  return items.map((item) => {
+  // Add-ons leave items out by `condition && item`.
+  return items.filter(Boolean).map((item) => {
     const { type, label, accelerator, enabled, checked, role, submenu } = item;
     const shown = { type, label, accelerator, enabled, checked };
     if (submenu) return { ...shown, submenu: toWireMenu(submenu, performRole, register) };

@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AppState } from "../../app/shared/types/AppState.ts";
 import type { BlockingPageShell } from "../../app/shell/shell.ts";
 import { type Outside, startStandIns } from "../standIns/startStandIns.ts";
+import { answerConsent } from "../support/answerConsent.ts";
 import { launchBrowser } from "../support/browser.ts";
 import { Orvel } from "../support/startOrvel.ts";
 
@@ -97,6 +98,8 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await page.getByRole("link", { name: "Add-ons" }).getByText("1").waitFor();
   await page.evaluate(() => (location.hash = "/main/site-info/shop/notebook"));
   await page.getByRole("heading", { name: "Notebook" }).waitFor();
+  await page.evaluate(() => (location.hash = "/main/note"));
+  await page.getByRole("heading", { name: "This page doesn’t exist" }).waitFor();
   await page.evaluate(() => (location.hash = "/main/notebook"));
   await page.getByRole("heading", { name: "Notebook" }).waitFor();
   await page.getByLabel("Note").fill("Renew the certificate");
@@ -104,7 +107,7 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   await page.getByRole("button", { name: "Keep it" }).click();
   await page.getByRole("listitem").getByText("Renew the certificate").waitFor();
   await page.getByText("Exported: Renew the certificate").waitFor();
-  expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("40px");
+  expect(await page.locator(".notebook").evaluate((element) => getComputedStyle(element).padding)).toBe("32px");
   expect(await orvel.readRecord("@maker/notebook")).toEqual(["Renew the certificate"]);
 
   await send("addonInstallerService:update", "@maker/notebook", release);
@@ -121,6 +124,57 @@ test("an add-on is installed from disk, switched on, used, updated and removed",
   page = await openNextWindow();
   expect((await getState()).addons.filter(({ name }) => name === "@maker/notebook")).toEqual([]);
   expect(await readdir(join(home, "Orvel", "addons"))).toEqual([]);
+});
+
+/** Writes the files that the guide for authors shows. */
+async function followGuide(folder: string): Promise<void> {
+  const guide = await readFile(join(import.meta.dirname, "..", "..", "docs", "addons.md"), "utf8");
+  const examples = [...guide.matchAll(/^```(?:json|js|css)\n(.*?)^```/gms)].map(([, code]) => code!);
+  await mkdir(folder);
+  for (const [index, name] of ["package.json", "main.js", "window.js", "notes.css"].entries()) {
+    await writeFile(join(folder, name), examples[index]!);
+  }
+}
+
+test("authors link their working folders, and the example of their guide works", { timeout: 60_000 }, async () => {
+  const authorsHome = await mkdtemp(join(tmpdir(), "orvel-"));
+  const settings = join(authorsHome, "Orvel");
+  await mkdir(join(settings, "addons"), { recursive: true });
+  await followGuide(join(authorsHome, "notes"));
+  await symlink(join(authorsHome, "notes"), join(settings, "addons", "notes"));
+  await symlink(notebook, join(settings, "addons", "notebook"));
+  await writeFile(join(settings, "enabled-addons.json"), '{"@maker/notebook":true,"orvel-notes":true}');
+  await cp(join(home, "Orvel", "sites.json"), join(settings, "sites.json"));
+  await using application = await Orvel.start({ home: authorsHome });
+  await answerConsent(application);
+  const window = await browser.newPage();
+  await window.goto(await application.nextWindow());
+  await window.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
+
+  await window.evaluate(() => (location.hash = "/settings/notebook"));
+  const picture = window.getByAltText("Notebook 1.0.0");
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(24);
+
+  await window.evaluate(() => (location.hash = "/main/site-info/shop"));
+  const link = window.getByRole("link", { name: "Notes about Shop" });
+  await link.waitFor();
+  const [ownRow, addonRow] = await window.locator("dt", { hasText: /^(Site domain|Notes)$/ }).evaluateAll((labels) =>
+    labels.map((label) => {
+      const { left, width, height } = label.getBoundingClientRect();
+      return {
+        left,
+        width,
+        height,
+        rowHeight: label.parentElement!.offsetHeight,
+        color: getComputedStyle(label).color,
+      };
+    }),
+  );
+  expect(addonRow).toEqual(ownRow);
+  await link.click();
+  await window.getByRole("heading", { name: "Notes" }).waitFor();
+  const readPadding = () => window.locator(".notes").evaluate((element) => getComputedStyle(element).padding);
+  await expect.poll(readPadding).toBe("32px");
 });
 
 /** Installs an add-on with this code in its only file, and switches it on. */
@@ -184,6 +238,9 @@ test(
     await again.getByText("Still here").waitFor();
     await again.getByRole("link", { name: "Add-ons" }).waitFor();
     const titles = async () => (await faulty.acts()).map(({ args }) => args[0]);
-    await expect.poll(titles).toEqual(["The add-on h-blocks was switched off", "The add-on f-loops was switched off"]);
+    const switchedOff = ["h-blocks", "a-throws", "b-invalid", "f-loops"].map(
+      (name) => `The add-on ${name} was switched off`,
+    );
+    await expect.poll(titles).toEqual(switchedOff);
   },
 );

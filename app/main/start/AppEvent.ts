@@ -9,14 +9,10 @@ type ComingService =
   | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
-  | "tarnwellAPI"
   | "tarnwellPull"
   | "tarnwellPush"
   | "liveLinks"
-  | "orvelHubAPI"
-  | "orvelHubOAuth"
   | "rsync"
-  | "workspaceCache"
   | "velPull"
   | "velPush";
 
@@ -76,6 +72,7 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
+  velOAuth: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

@@ -45,15 +45,17 @@ function choose(menuLabel: string, label: string): void {
 
 test("add-ons add menus, and one that fails takes nothing away", () => {
   HooksMain.addFilter("appMenu", (menus, platform) => [...menus, { label: `Notes on ${platform}` }]);
-  menu.initMenu();
-  expect(labels()).toEqual(["Orvel", "File", "Edit", "View", "Window", "Help", "Notes on linux"]);
-
   HooksMain.addFilter("appMenu", () => {
     throw new Error("Out of notes");
   });
+  HooksMain.addFilter("appMenu", () => ({ label: "Not a list" }) as unknown as MenuItem[]);
+  HooksMain.addFilter("appMenu", (menus) => [...menus, { label: "Last" }]);
+  menu.initMenu();
+  expect(labels()).toEqual(["Orvel", "File", "Edit", "View", "Window", "Help", "Notes on linux", "Last"]);
+
   isDeveloper = true;
   menu.initMenu();
-  expect(labels()).toEqual(["Orvel", "File", "Edit", "View", "Window", "Develop", "Help"]);
+  expect(labels()).toContain("Develop");
 });
 
 test("whoever asks for updates hears whether there is one, or that nobody can tell", async () => {

@@ -39,13 +39,13 @@ export class AppMenu {
     this.#services.desktopShell.messages.on("openImportDialog", () => this.#chooseArchive());
   }
 
-  /** Replaces the menu that is shown. Add-ons can change it; if one of them fails, the menu appears without changes. */
+  /** Replaces the menu that is shown. Add-ons can change it; if one of them fails, the others still do. */
   initMenu(): void {
     const { menus } = this.#services.desktopShell;
     try {
-      menus.setApplicationMenu(HooksMain.applyFilters("appMenu", this.getMenus(), this.#platform));
+      menus.setApplicationMenu(HooksMain.tryFilters("appMenu", this.getMenus(), this.#platform));
     } catch (error) {
-      this.#logger.error("An add-on failed to change the menu.", { error });
+      this.#logger.error("With the changes of add-ons, the menu can't be shown.", { error });
       menus.setApplicationMenu(this.getMenus());
     }
   }

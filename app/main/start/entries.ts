@@ -29,6 +29,11 @@ import { BrowserManagerService } from "../platform/browser/BrowserManagerService
 import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
 import { SSHKeyService } from "../accounts/veltrane/SSHKeyService.ts";
 import { VelOAuthService } from "../accounts/veltrane/VelOAuthService.ts";
+import { OrvelHubApiService } from "../accounts/hub/OrvelHubApiService.ts";
+import { OrvelHubClient } from "../accounts/hub/OrvelHubClient.ts";
+import { OrvelHubOAuthService } from "../accounts/hub/OrvelHubOAuthService.ts";
+import { TarnwellAPI } from "../accounts/tarnwell/TarnwellAPI.ts";
+import { WorkspaceCacheService } from "../accounts/profiles/WorkspaceCacheService.ts";
 import { X509CertService } from "../sites/certificates/X509CertService.ts";
 import { ChangeSiteDomainService } from "../sites/addresses/ChangeSiteDomainService.ts";
 import { MultiSiteService } from "../sites/addresses/MultiSiteService.ts";
@@ -135,6 +140,9 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     jobs: { singleton: JobsService },
     multiSite: { singleton: MultiSiteService },
     oneClickAdmin: { singleton: OneClickAdminService },
+    orvelHubAPI: { singleton: OrvelHubApiService },
+    orvelHubClient: { singleton: OrvelHubClient },
+    orvelHubOAuth: { singleton: OrvelHubOAuthService },
     ports: { singleton: PortsService },
     processService: { singleton: NodeProcessService },
     ptyService: { singleton: NodePtyService },
@@ -153,6 +161,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     ssh: { singleton: SshService },
     support: { singleton: SupportService },
     supportFeeds: { singleton: SupportFeedsService },
+    tarnwellAPI: { singleton: TarnwellAPI },
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
@@ -163,6 +172,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     windowAddons: { singleton: WindowAddonsService },
     windowFiles: { singleton: WindowFilesService },
     wordpressAPIService: { singleton: WordpressAPIService },
+    workspaceCache: { singleton: WorkspaceCacheService },
     wpCli: { singleton: WpCliService },
     x509Cert: { singleton: X509CertService },
   };

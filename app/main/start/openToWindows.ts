@@ -3,12 +3,15 @@ import { endpoints } from "../../shared/constants/endpoints.ts";
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { logLevels } from "../../shared/logging.ts";
 import { processContext } from "../../shared/processContext.ts";
+import type { HubUser } from "../../shared/types/HubUser.ts";
 import type { AppState } from "../../shared/types/AppState.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../shell/shell.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { AppStateService } from "../platform/app/AppStateService.ts";
+import { getHubAddress } from "../accounts/hub/getHubAddress.ts";
+import { getTarnwellAddress } from "../accounts/tarnwell/getTarnwellAddress.ts";
 import { getCatalogueAddress } from "../platform/addons/getCatalogueAddress.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { SiteData } from "../sites/registry/SiteData.ts";
@@ -18,7 +21,7 @@ import type { ReleaseRecord } from "../features/updater/findRelease.ts";
 import type { Env } from "../platform/env.ts";
 import type { Services } from "./Services.ts";
 
-interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater"> {
+interface Collaborators extends Pick<Services, "addonDevelopment" | "appMenu" | "updater" | "workspaceCache"> {
   appState: AppStateService;
   cliInstaller: CliInstaller;
   desktopShell: DesktopShell;
@@ -50,6 +53,8 @@ export interface PageContext {
   sites: Record<string, SiteJSON>;
   /** How the sidebar arranges them. Without it, the sidebar would stay empty until the GraphQL server answers. */
   sidebar: ReturnType<SitesOrganizationService["describeSidebar"]> | null;
+  /** Who was last signed in to Orvel Hub. Its answer tells whether they still are. */
+  hubUser: HubUser | null;
 }
 
 /** The only environment variables that pages get, because they don't need the others. */
@@ -72,6 +77,7 @@ export function openToWindows({
   sitesOrganization,
   themeCop,
   updater,
+  workspaceCache,
 }: Collaborators): void {
   const { platform, arch } = process;
   desktopShell.windows.describePages((window) => ({
@@ -86,7 +92,7 @@ export function openToWindows({
       },
       sessionId: globalThis.sessionId,
       localhostRouting: globalThis.localhostRouting,
-      endpoints,
+      endpoints: listEndpoints(),
       addonsCatalogueAddress: getCatalogueAddress(UserData),
       graphqlConnectionInfo: globalThis.graphqlConnectionInfo,
       productName: env.productName,
@@ -97,6 +103,7 @@ export function openToWindows({
       dismissedBanners: UserData.get<readonly string[]>("dismissed-banners", []),
       sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
       sidebar: window === globalThis.mainWindow ? sitesOrganization.describeSidebar() : null,
+      hubUser: workspaceCache.getProfiles("hub")?.[0] ?? null,
     } satisfies PageContext,
   }));
 
@@ -120,4 +127,13 @@ export function openToWindows({
     "deleteSite",
   ]);
   remote.expose("ThemeCop", themeCop, ["currentThemeName", "currentTheme", "themes", "onSettingsThemeChange"]);
+}
+
+/** With the accounts' servers that developers have chosen. Whoever signs in there hears if these can't be used. */
+function listEndpoints(): typeof endpoints {
+  try {
+    return { ...endpoints, hub: getHubAddress(UserData), olderHosting: getTarnwellAddress(UserData) };
+  } catch {
+    return endpoints;
+  }
 }

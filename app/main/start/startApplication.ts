@@ -72,7 +72,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   });
   startErrorReporting(desktopShell.messages);
   connectSiteRegistry((id) => container.get("siteData").getSite(id));
-  processContext.userInfo = readUserInfo();
+  processContext.userInfo = readUserInfo(container.services);
   sendIPCEvent("updateSentryUser");
 
   desktopShell.menus.setContextMenu({ copy: true, inspect: readSettings(UserData, "addon-development").enabled });
@@ -133,6 +133,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     sitesOrganization: container.get("sitesOrganization"),
     themeCop,
     updater: container.get("updater"),
+    workspaceCache: container.get("workspaceCache"),
   });
   listenToShell({
     desktopShell,
@@ -190,11 +191,11 @@ function watchForFailures(): void {
 }
 
 /** The accounts that were signed in when the application last ran. */
-function readUserInfo(): UserInfo {
-  const user = UserData.get<{ email?: string }>("profiles-user", {});
-  const [hubUser] = UserData.get<{ email?: string }[]>("profiles-hub", []);
+function readUserInfo({ workspaceCache }: Services): UserInfo {
+  const user = workspaceCache.getProfiles("user");
+  const hubUser = workspaceCache.getProfiles("hub")?.[0];
   return {
-    ...(user.email && { email: user.email, tarnwellEmail: user.email }),
+    ...(user?.email && { email: user.email, tarnwellEmail: user.email }),
     ...(hubUser?.email && { hubEmail: hubUser.email }),
   };
 }

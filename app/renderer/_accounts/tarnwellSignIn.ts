@@ -32,3 +32,7 @@ export async function handleTarnwellAuth(address: string): Promise<void> {
   record("success");
   sendIPCEvent("refreshTarnAPI");
 }
+
+export function isTarnwellSignInOpen(): boolean {
+  return Date.now() <= openUntilMs;
+}

@@ -28,7 +28,7 @@ export function AddonBoundary({ addon, place, fallback, children }: AddonBoundar
     reportAddonCode(null);
   }, [isWatched, key]);
   return (
-    <ErrorBoundaryDialog place={pathname} fallback={fallback}>
+    <ErrorBoundaryDialog place={pathname} fallback={fallback} addon={addon}>
       <Suspense fallback={null}>{children}</Suspense>
     </ErrorBoundaryDialog>
   );

@@ -1,5 +1,5 @@
 import { getAddonKey, isBundledAddon } from "../../shared/constants/addons.ts";
-import { runAddonCode } from "../../shared/hooks/addonCode.ts";
+import { introduceAddon, runAddonCode } from "../../shared/hooks/addonCode.ts";
 import { getLogger } from "../../shared/logging.ts";
 import type { AddonRecord } from "../../shared/types/AddonRecord.ts";
 import type { AppState } from "../../shared/types/AppState.ts";
@@ -34,18 +34,15 @@ export class RendererAddonLoader {
       return;
     }
     const script = globalThis.orvelAddons?.[getAddonKey(addon)];
-    if (script === null) {
-      logger.info(`Add-on renderer file does not exist: ${renderer}`);
-      return;
-    }
     try {
       logger.debug(`Loading Add-on: ${renderer}`);
-      if (!script) throw new SyntaxError("One of its scripts is not valid. The developer tools show which one.");
+      if (script === null) throw new Error(`Add-on renderer file does not exist: ${renderer}`);
+      if (!script) throw new Error("Its script can't be loaded.");
+      introduceAddon(addon);
       runAddonCode(name, () => start(addon, script, this.#store));
     } catch (error) {
       logger.error(`Error Loading Add-on: ${renderer}`, { error });
-      // oxlint-disable-next-line no-console -- authors of add-ons look for errors there
-      console.error(`Error Loading Add-on: ${renderer}`, error);
+      window.desktopShell.send("addonWatch:failed", name, String(error));
       return false;
     }
   }
@@ -54,10 +51,7 @@ export class RendererAddonLoader {
 function start({ name, renderer }: AddonRecord, script: AddonScript, store: RootStore): void {
   const exported = runModule(script, script.entry) as { default?: unknown } | undefined;
   const Addon = exported?.default || exported;
-  if (typeof Addon !== "function") {
-    logger.info(`Add-on does not export a function/class: ${renderer}`);
-    return;
-  }
+  if (typeof Addon !== "function") throw new Error(`Add-on does not export a function/class: ${renderer}`);
   const context = createWindowContext(name, store);
   // Arrow functions have no prototype. They can be called, but not constructed.
   if (Addon.prototype) Reflect.construct(Addon, [context]);

@@ -19,10 +19,21 @@ export function loadAddonFilesByAddress(): void {
       if (!(target instanceof HTMLImageElement || target instanceof HTMLLinkElement)) return;
       const attribute = target instanceof HTMLLinkElement ? "href" : "src";
       const path = decodeURI(target.getAttribute(attribute) ?? "").replace(/^file:\/\//, "");
-      const addon = pageContext.appState.addons.find(({ addonDir }) => path.startsWith(addonDir));
-      if (addon) target.setAttribute(attribute, getAddonFileAddress(addon, path.slice(addon.addonDir.length)));
+      const address = findFileAddress(path);
+      if (address) target.setAttribute(attribute, address);
     },
     // These events don't bubble.
     true,
   );
+}
+
+function findFileAddress(path: string): string | undefined {
+  for (const addon of pageContext.appState.addons) {
+    // Authors link their working folder. Modules in it know its real path, and the rest of the application the link.
+    for (const folder of [addon.addonDir, globalThis.orvelAddons?.[getAddonKey(addon)]?.folder]) {
+      const isInside = folder !== undefined && path.startsWith(folder) && /^[/\\]/.test(path.slice(folder.length));
+      if (isInside) return getAddonFileAddress(addon, path.slice(folder.length));
+    }
+  }
+  return undefined;
 }

@@ -7,7 +7,7 @@ import type { ProcessContext } from "../../shared/processContext.ts";
 import type { BlockingPageShell } from "../../shell/shell.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
 import type { RootStore } from "../_stores/RootStore.ts";
-import { fileSystem } from "./nodeModules.ts";
+import { fileSystem } from "./fileSystem.ts";
 
 interface Notifier {
   /** `open` is a web address that opens when the user clicks the notification. */

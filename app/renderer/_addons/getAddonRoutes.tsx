@@ -1,14 +1,29 @@
-import { Children, cloneElement, isValidElement, type ReactElement, type ReactNode } from "react";
+import {
+  Children,
+  cloneElement,
+  Fragment,
+  isValidElement,
+  type PropsWithChildren,
+  type ReactElement,
+  type ReactNode,
+} from "react";
 import { Route, type RouteComponentProps, type RouteProps } from "react-router-dom";
-import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
+import { type ContentHooks, HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { AddonBoundary } from "./AddonBoundary.tsx";
 
 /** Returns the routes that add-ons add to a `Switch`, which only finds routes that are its direct children. */
-export function getAddonRoutes(hook: string, ...args: unknown[]): ReactNode[] {
-  const found = HooksRenderer.findContent(hook, ...args).map(({ addon, content }) =>
-    Children.toArray(content).map((route) => (isRoute(route) ? protect(route, addon) : route)),
+export function getAddonRoutes<Name extends keyof ContentHooks>(hook: Name, ...args: ContentHooks[Name]): ReactNode[] {
+  const found = HooksRenderer.findContent(hook, ...args).flatMap(({ addon, content }) =>
+    listNodes(content).map((node) => (isRoute(node) ? protect(node, addon) : node)),
   );
-  return Children.toArray(found);
+  // Other components always match, and hide whatever follows.
+  return Children.toArray(found.toSorted((one, other) => Number(isRoute(other)) - Number(isRoute(one))));
+}
+
+function listNodes(content: ReactNode): ReactNode[] {
+  return Children.toArray(content).flatMap((node) =>
+    isValidElement<PropsWithChildren>(node) && node.type === Fragment ? listNodes(node.props.children) : [node],
+  );
 }
 
 function isRoute(node: ReactNode): node is ReactElement<RouteProps> {

@@ -1,8 +1,8 @@
 import { requireModule } from "../_helpers/moduleResolution.ts";
 
 interface AddonModule {
-  /** The paths of the modules that this one requires, by the names that it uses for them. */
-  requires: Record<string, string>;
+  /** The paths of the modules that this one requires, by the names that it uses for them. Null is an empty module. */
+  requires: Record<string, string | null>;
   run(
     exports: unknown,
     require: (name: string) => unknown,
@@ -17,6 +17,8 @@ interface AddonModule {
 
 /** An add-on's window entry, as the main process has put it together. */
 export interface AddonScript {
+  /** The add-on's own folder. Its `addonDir` can be a link to it. */
+  folder: string;
   /** The path of the module that starts the add-on. */
   entry: string;
   modules: Record<string, AddonModule>;
@@ -30,6 +32,7 @@ export function runModule(script: AddonScript, path: string): unknown {
   found.module = module;
   const require = (name: string) => {
     const required = Object.hasOwn(found.requires, name) ? found.requires[name] : undefined;
+    if (required === null) return {};
     return required === undefined ? requireModule(name) : runModule(script, required);
   };
   const folder = path.replace(/[/\\][^/\\]*$/, "");

@@ -15,6 +15,8 @@ function plain(meta: object): Record<string, unknown> {
 /** Creates a logger that writes to the application's log through the main process. */
 export function createWindowLogger(tags: Record<string, string> = {}): Logger {
   const log = (level: LogLevel, message: string | Error, meta: object = {}) => {
+    // oxlint-disable-next-line no-console -- authors of add-ons look for errors there
+    if (level === "error") console.error(String(message), meta);
     const error = message instanceof Error ? { stack: message.stack } : {};
     try {
       sendIPCEvent("orvelLogger:log", level, String(message), { ...tags, ...error, ...plain(meta) });

@@ -15,9 +15,13 @@ const defaultMessages: Record<ToastRequest["toastTrigger"], Record<ToastRequest[
     success: "Backup completed successfully!",
     error: "Uh-oh! Unable to complete backup. Please try again! ",
   },
+  account: {
+    success: "Account connected successfully!",
+    error: "Uh-oh! Unable to connect the account. Please try again!",
+  },
 };
 
-/** Shows whether an import or a backup has succeeded. An error stays open while the pointer is on it. */
+/** Shows whether an import, a backup or a sign-in has succeeded. An error stays open while the pointer is on it. */
 export function toastHelper({ toastTrigger, toastType, message }: ToastRequest): string {
   if (!Object.hasOwn(defaultMessages, toastTrigger)) {
     throw new Error("Please use an existing toast trigger or create a new one.");

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { getProductName } from "../../shared/hooks/addonCode.ts";
 import { getLogger } from "../../shared/logging.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
@@ -11,6 +12,8 @@ interface ErrorBoundaryDialogProps {
   place?: string;
   /** Shown after a failure, instead of a message with a button to try again. */
   fallback?: ReactNode;
+  /** The add-on that draws the content. */
+  addon?: string | null;
   children: ReactNode;
 }
 
@@ -36,18 +39,23 @@ export class ErrorBoundaryDialog extends Component<ErrorBoundaryDialogProps, Err
 
   override componentDidCatch(error: Error, { componentStack }: ErrorInfo): void {
     const eventId = captureException(error);
-    getLogger({ class: "ErrorBoundaryDialog" }).error("A page could not be drawn.", { error, componentStack, eventId });
+    const { addon } = this.props;
+    const title = addon ? `The add-on ${addon} could not draw its content.` : "A page could not be drawn.";
+    getLogger({ class: "ErrorBoundaryDialog" }).error(title, { error, componentStack, eventId });
   }
 
   override render(): ReactNode {
-    const { children, fallback } = this.props;
+    const { children, fallback, addon } = this.props;
     if (!this.state.hasFailed) return children;
     if (fallback !== undefined) return fallback;
     return (
       <div role="alert" style={{ display: "contents" }}>
         <EmptyArea border={false}>
           <Title>This page could not be shown</Title>
-          <Text dimmed>What went wrong is in Orvel’s log. Everything else still works.</Text>
+          <Text dimmed>
+            {addon && `It belongs to the add-on ${getProductName(addon)}. `}
+            What went wrong is in Orvel’s log. Everything else still works.
+          </Text>
           <Button onClick={() => this.setState({ hasFailed: false })}>Try again</Button>
         </EmptyArea>
       </div>

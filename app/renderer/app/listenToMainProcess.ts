@@ -20,7 +20,7 @@ export function listenToMainProcess(): void {
     desktopShell.notify({ title, body, silent: !sound }, () => desktopShell.showItemInFolder(path));
   });
 
-  onIPCEvent("handleTarnwellAuth", (address) => ask(({ handleTarnwellAuth }) => handleTarnwellAuth(address)));
+  onIPCEvent("handleTarnwellAuth", (address) => ask(({ receiveTarnwellLink }) => receiveTarnwellLink(address)));
   onIPCEvent("handleVelAuthSuccess", () => {
     analyticsV2.trackEventWithStatus("v2_connect_host_authed", { host: "Vel" })("success");
   });

@@ -1,5 +1,5 @@
 /** What the main process and the first screen may show or ask. Reached through `ask`. */
-export { handleTarnwellAuth } from "../_accounts/tarnwellSignIn.ts";
+export { receiveTarnwellLink } from "../_accounts/receiveTarnwellLink.ts";
 export { confirm } from "../_modals/confirm.tsx";
 export { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 export { toastHelper } from "../_modals/toastHelper.tsx";

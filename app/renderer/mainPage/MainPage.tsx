@@ -1,10 +1,10 @@
 import { CircleQuestionMark, CloudDownload, FileArchive } from "lucide-react";
 import { useEffect, useState } from "react";
-import { Switch, type RouteComponentProps } from "react-router-dom";
+import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { getAddonRoutes } from "../_addons/getAddonRoutes.tsx";
 import { reportFirstScreen, whenPainted } from "../_helpers/firstScreen.ts";
 import type { RouteChildrenProps } from "../app/routeChildrenProps.ts";
-import { AddonContent } from "../_page/AddonContent.tsx";
 import { EmptyPage } from "../_page/EmptyPage.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
 import { loadWhenShown } from "../_page/loadWhenShown.tsx";
@@ -101,13 +101,23 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
               <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
             ))}
             <ErrorBoundaryDialog place={pathname}>
-              <AddonContent hook="routes[main]" args={[{ routeChildrenProps: props }]}>
-                <EmptyPage {...unknownPage} />
-              </AddonContent>
+              <AddonPages routeChildrenProps={props} />
             </ErrorBoundaryDialog>
           </Switch>
         </div>
       </ClientProvider>
     </Window>
+  );
+}
+
+/** The pages of add-ons. */
+function AddonPages({ routeChildrenProps }: { routeChildrenProps: RouteComponentProps & RouteChildrenProps }) {
+  return (
+    <Switch>
+      {getAddonRoutes("routes[main]", { routeChildrenProps })}
+      <Route>
+        <EmptyPage {...unknownPage} />
+      </Route>
+    </Switch>
   );
 }

@@ -14,8 +14,13 @@ export const addonServiceClient = new ApolloClient({
 async function fetchInTime(address: RequestInfo | URL, options: RequestInit = {}): Promise<Response> {
   const timeout = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    return await fetch(address, { ...options, signal: AbortSignal.any([timeout, options.signal ?? []].flat()) });
+    const signal = AbortSignal.any([timeout, options.signal ?? []].flat());
+    const response = await fetch(address, { ...options, signal });
+    // The connection can also break while the answer arrives.
+    return new Response(await response.blob(), response);
   } catch (error) {
-    throw timeout.aborted ? new Error("The catalogue doesn’t answer.") : error;
+    if (timeout.aborted) throw new Error("The catalogue doesn’t answer.");
+    if (options.signal?.aborted) throw error;
+    throw new Error("Orvel can’t reach the catalogue. Please check your internet connection.", { cause: error });
   }
 }

@@ -1,6 +1,5 @@
 import type { ComponentType } from "react";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
-import { getLogger } from "../../shared/logging.ts";
 import type { SettingsPageProps } from "./SettingsPage.tsx";
 
 /** What the components of an add-on's pane get, besides the item's `sectionsProps`. */
@@ -30,13 +29,11 @@ export interface PreferencesMenuItem {
   sectionsProps?: Record<string, unknown>;
 }
 
-/** Add-ons may fail here. Without the preferences, the user could not even leave this view. */
+/** Leaves out what can't be a pane. */
 export function getAddonMenuItems(): readonly PreferencesMenuItem[] {
-  try {
-    const items: readonly Partial<PreferencesMenuItem>[] = HooksRenderer.applyFilters("preferencesMenuItems", []);
-    return items.filter((item): item is PreferencesMenuItem => Boolean(item.path && item.displayName));
-  } catch (error) {
-    getLogger({ class: "SettingsPage" }).error("An add-on could not add its preferences.", { error });
-    return [];
-  }
+  const items: readonly (Partial<PreferencesMenuItem> | null)[] = HooksRenderer.applyFilters(
+    "preferencesMenuItems",
+    [],
+  );
+  return items.filter((item): item is PreferencesMenuItem => Boolean(item?.path && item.displayName));
 }

@@ -11,5 +11,6 @@ export function getHubUrls(baseUrl = endpoints.hub) {
     TOKEN_URL: `${baseUrl}/oauth/token`,
     API_ENDPOINT: `${baseUrl}/api/`,
     ACCOUNT_URL: `${baseUrl}/account`,
+    DEFAULT_PHOTO_URL: `${baseUrl}/images/default_profile_photo.png`,
   };
 }

@@ -59,4 +59,8 @@ test("filters hand the value on and run with the registry as their context", () 
     return this === HooksMain ? value * factor : 0;
   });
   expect(HooksMain.applyFilters("test:number", 3, 2)).toBe(8);
+  HooksMain.addFilter("test:number", () => {
+    throw new RangeError("too much");
+  });
+  expect(() => HooksMain.applyFilters("test:number", 3, 2)).toThrow(/^too much$/);
 });

@@ -3,59 +3,90 @@ import type { CreateSiteStep } from "../../renderer/_stores/createSite/createSit
 import type { PreferencesMenuItem } from "../../renderer/preferences/addonMenuItems.ts";
 import type { MoreMenuItem } from "../../renderer/sitePage/MoreMenu.tsx";
 import type { SiteTool } from "../../renderer/sitePage/tools/SiteInfoTools.tsx";
+import type { Process } from "../../main/platform/processes/Process.ts";
 import type { ReactNode } from "react";
 import type { MenuItem } from "../../shell/shell.ts";
 import type { Site } from "../models/Site.ts";
 import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { AddonSection } from "../types/AddonSection.ts";
-import type { ServiceSettings, SiteServices } from "../types/SiteJSON.ts";
+import type { ServiceSettings, SiteJSON, SiteServices } from "../types/SiteJSON.ts";
+import { getLogger } from "../logging.ts";
 import { getRunningAddon, runAddonCode } from "./addonCode.ts";
+
+// `docs/addons.md` shows these lists as they are.
 
 /** Actions, with the arguments of their callbacks. Add-ons can extend this interface with their own. */
 export interface ActionHooks {
-  siteAdded: [site: unknown];
+  /** A site is complete and runs. */
+  siteAdded: [site: Site];
   siteDeleted: [siteId: string];
-  changeSiteDomain: [site: unknown, oldDomain: string, newDomain: string];
-  siteStarted: [site: unknown, processes: unknown[]];
-  siteStopped: [site: unknown];
-  "wordPressInstaller:standardInstall": [site: unknown];
-  "wordPressInstaller:import": [site: unknown];
-  "wordPressInstaller:import:includesWP": [site: unknown];
-  importSiteChangeDomain: [site: unknown];
+  siteStarted: [site: Site, processes: Process[]];
+  siteStopped: [site: Site];
+  changeSiteDomain: [site: Site, oldDomain: string, newDomain: string];
+  /** The new domain stands in the database. `subSiteURLs` are the sites of a network. */
+  searchReplaceWPDatabase: [change: { site: Site; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
+  /** WordPress was installed in a new site. */
+  "wordPressInstaller:standardInstall": [site: Site];
+  /** An imported site has got a WordPress, since its archive contained none. */
+  "wordPressInstaller:import": [site: Site];
+  /** The archive of an imported site contained WordPress. */
+  "wordPressInstaller:import:includesWP": [site: Site];
+  /** An imported site is about to get its new domain. */
+  importSiteChangeDomain: [site: Site];
+  /** Window: the screen that creates sites has opened. */
   "CreateSite:Mounted": [];
-  /** The user has set up a site from a Blueprint that an add-on offers. */
+  /** Window: the user has set up a site from a Blueprint that an add-on offers. */
   "FromBlueprintSiteDetails:OnContinue": [settings: NewSiteInfo];
-  /** A site's page has read the versions of WordPress. */
+  /** Window: a site's page has read the versions of WordPress. */
   siteInfoGetVersions: [];
-  searchReplaceWPDatabase: [change: { site: unknown; oldDomain: string; newDomain: string; subSiteURLs: string[] }];
 }
 
 /** Filters. Callbacks can replace the first value; the others are for information. Add-ons can add filters too. */
 export interface FilterHooks {
+  /** The menus at the top of the window. `platform` is "darwin", "linux" or "win32". */
   appMenu: [menu: MenuItem[], platform: string];
+  /** Work that is done once on each computer, by names that are no numbers. */
   migrations: [migrations: Record<string, { label: string; migrate(): void }>];
+  /** What a new site runs on. */
   defaultSiteServices: [services: SiteServices, settings: ServiceSettings];
+  /** A new site before anything of it exists. Change the site itself. */
+  modifyAddSiteObjectBeforeCreation: [site: Site, newSiteInfo: NewSiteInfo];
+  /** The record of a copied site before it is stored. Change the record itself. */
+  updateCloneSiteMetadata: [site: SiteJSON];
+  /** Asked in the process that packs a site. For this, main entries run once more there, without services. */
+  exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
+  /** What is known about a site that is about to be imported. */
+  importSiteManifest: [manifest: unknown, site: unknown];
+  /** How nginx sends visitors to a site, as in "proxy_pass http://127.0.0.1:10004;". */
+  routerServiceProxyPass: [target: string, site: Site];
+  /** Further `location` blocks of nginx for a site's visitors. */
+  routerServiceLocationBlocks: [blocks: string, site: Site];
+  /** Where on this computer a Live Link leads to. */
+  liveLinksServiceStartPort: [port: number, site: Site];
+  liveLinksServiceStartHostname: [hostname: string, site: Site];
+  /** Addresses as they are everywhere. Main process and windows both ask. */
   siteUrl: [url: string, site: Site];
   siteAdminUrl: [url: string, site: Site];
+  /** Window: the addresses that "Open site" and "WP Admin" open. */
   openSiteUrl: [url: string, site: Site];
   openSiteAdminUrl: [url: string, site: Site];
-  "SiteInfoOverview:localHostURLContent": [content: ReactNode, siteId: string];
+  /** Window: panes in the preferences. */
+  preferencesMenuItems: [items: PreferencesMenuItem[]];
+  /** Window: the menu "More" on a site's page. */
   siteInfoMoreMenu: [items: MoreMenuItem[], site: Site];
+  /** Window: the tab "Tools" of a site's page. */
   siteInfoToolsItem: [tools: SiteTool[], page: { routeChildrenProps: object }];
+  /** Window: sections below the lists of a site's overview. */
   SiteInfoOverview_Addon_Section: [sections: AddonSection[], site: Site, status: string];
+  /** Window: the domain in a site's overview. */
+  "SiteInfoOverview:localHostURLContent": [content: ReactNode, siteId: string];
+  /** Window: the statuses in which a site's page is covered. */
   allowedSiteOverlayStatuses: [statuses: string[]];
+  /** Window: the ways to create a site, and the steps of the chosen one. */
   "CreateSite:RadioOptions": [options: Record<string, RadioBlockOption>];
   "CreateSite:Steps": [steps: CreateSiteStep[]];
+  /** Window: the settings from the chosen Blueprint. May become a promise. */
   Blueprints_FromBlueprintsContinue: [settings: Partial<NewSiteInfo> | Promise<Partial<NewSiteInfo>>];
-  preferencesMenuItems: [items: PreferencesMenuItem[]];
-  modifyAddSiteObjectBeforeCreation: [site: unknown, newSiteInfo: unknown];
-  updateCloneSiteMetadata: [site: unknown];
-  exportSiteFileFilter: [isIncluded: boolean, file: string, pathInArchive: string];
-  importSiteManifest: [manifest: unknown, site: unknown];
-  routerServiceProxyPass: [target: string, site: unknown];
-  routerServiceLocationBlocks: [blocks: string, site: unknown];
-  liveLinksServiceStartPort: [port: number, site: unknown];
-  liveLinksServiceStartHostname: [hostname: string, site: unknown];
 }
 
 export interface Registration {
@@ -93,9 +124,32 @@ export function runCallback(registration: Registration, registry: object, args: 
   return result;
 }
 
+/** Returns undefined if the callback fails, so that what other add-ons do still appears. */
+export function tryCallback(hook: string, registration: Registration, registry: object, args: unknown[]): unknown {
+  try {
+    return runCallback(registration, registry, args);
+  } catch (error) {
+    const culprit = registration.addon ? `The add-on ${registration.addon}` : "An add-on";
+    getLogger({ class: "Hooks" }).error(`${culprit} has failed in the hook "${hook}".`, { error });
+    return undefined;
+  }
+}
+
 /** An error in an add-on's callback, to distinguish it from the application's own errors. */
 export class HookError extends Error {
   override readonly name = "HookError";
+}
+
+/** The add-ons whose callbacks have failed, by their errors. Callers of filters get the errors as they are. */
+const culprits = new WeakMap<WeakKey, string>();
+
+function blame({ addon }: Registration, error: unknown): void {
+  if (addon && error instanceof Error) culprits.set(error, addon);
+}
+
+/** Returns the add-on whose callback has failed with this error. */
+export function findCulprit(error: unknown): string | undefined {
+  return culprits.get(error as WeakKey);
 }
 
 /** Add-ons use this registry to change what the application does. Each process has its own. Entries are permanent. */
@@ -120,6 +174,7 @@ export class HooksMain {
       try {
         results.push(await runCallback(registration, this, args));
       } catch (error) {
+        blame(registration, error);
         const stack = error instanceof Error ? error.stack : String(error);
         throw new HookError(`Error calling "${registration.callback.name}" method in "${name}" hook.\n\n${stack}`, {
           cause: error,
@@ -143,7 +198,27 @@ export class HooksMain {
     ...[value, ...args]: FilterHooks[Name]
   ): FilterHooks[Name][0] {
     let current: unknown = value;
-    for (const registration of filters.get(name) ?? []) current = runCallback(registration, this, [current, ...args]);
+    for (const registration of filters.get(name) ?? []) {
+      try {
+        current = runCallback(registration, this, [current, ...args]);
+      } catch (error) {
+        blame(registration, error);
+        throw error;
+      }
+    }
+    return current as FilterHooks[Name][0];
+  }
+
+  /** Like `applyFilters`, but leaves out callbacks that fail, return nothing, or return something else in place of a list. */
+  static tryFilters<Name extends keyof FilterHooks>(
+    name: Name,
+    ...[value, ...args]: FilterHooks[Name]
+  ): FilterHooks[Name][0] {
+    let current: unknown = value;
+    for (const registration of filters.get(name) ?? []) {
+      const next = tryCallback(name, registration, this, [current, ...args]);
+      if (next !== undefined && (Array.isArray(next) || !Array.isArray(value))) current = next;
+    }
     return current as FilterHooks[Name][0];
   }
 }

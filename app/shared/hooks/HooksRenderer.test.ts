@@ -1,23 +1,30 @@
 import { expect, test } from "vitest";
 import { HooksMain } from "./HooksMain.ts";
-import { HooksRenderer } from "./HooksRenderer.ts";
+import { type ContentHooks, HooksRenderer } from "./HooksRenderer.ts";
+
+declare module "./HooksRenderer.ts" {
+  interface ContentHooks {
+    "test:site": [site: { id: string }];
+    "test:nowhere": [];
+  }
+}
 
 test("content comes by priority, then as it was registered, without what has nothing to show", () => {
   const add = (text: unknown, priority?: number) =>
-    HooksRenderer.addContent("stylesheets", () => text as string, priority);
+    HooksRenderer.addContent("test:site", () => text as string, priority);
   add("late", 20);
   add("first");
   add(null);
   add("second");
   HooksRenderer.addContent(
-    "stylesheets",
+    "test:site",
     function early(this: unknown, site: { id: string }) {
       return this === HooksRenderer && site.id;
     },
     5,
   );
-  expect(HooksRenderer.doContent("stylesheets", { id: "a1" })).toEqual(["a1", "first", "second", "late"]);
-  expect(HooksRenderer.doContent("nowhere")).toEqual([]);
+  expect(HooksRenderer.doContent("test:site", { id: "a1" })).toEqual(["a1", "first", "second", "late"]);
+  expect(HooksRenderer.doContent("test:nowhere")).toEqual([]);
 });
 
 test("what fails in a window is left out, and the rest stays", () => {
@@ -43,7 +50,7 @@ test.each([
   ["routesRoot", "routesRoot"],
 ])("content added as %s is found as %s", (name, presentName) => {
   HooksRenderer.addContent(name, () => name);
-  expect(HooksRenderer.doContent(presentName)).toContain(name);
+  expect(HooksRenderer.doContent(presentName as keyof ContentHooks)).toContain(name);
 });
 
 test("a window's filters are those of the shared code", () => {

@@ -1,15 +1,61 @@
 import type { ReactNode } from "react";
-import { getLogger } from "../logging.ts";
+import type { RouteChildrenProps } from "../../renderer/app/routeChildrenProps.ts";
+import type { SiteRouteChildrenProps } from "../../renderer/sitePage/routeChildrenProps.ts";
+import type { SiteStatus } from "../constants/siteStatuses.ts";
+import type { Site } from "../models/Site.ts";
+import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import {
   actions,
   type FilterHooks,
   filters,
   HooksMain,
   register,
-  type Registration,
   type Registrations,
-  runCallback,
+  tryCallback,
 } from "./HooksMain.ts";
+
+/** Places for content on the screens, with what the callbacks learn there. `docs/addons.md` shows this list as it is. */
+export interface ContentHooks {
+  /** For `<link rel="stylesheet">`, drawn once. */
+  stylesheets: [];
+  /** Pages beside the navigation, with paths below "/main/". */
+  "routes[main]": [page: { routeChildrenProps: RouteChildrenProps }];
+  /** Pages below the tabs of a site, with paths below "/main/site-info/:siteID/". */
+  "routes[site-info]": [page: { routeChildrenProps: SiteRouteChildrenProps }];
+  /** Pages that fill the whole window, with any other path. */
+  routesRoot: [page: { routeChildrenProps: RouteChildrenProps }];
+  /** Above and below the list of sites. */
+  "SitesSidebar_SiteList:Before": [];
+  SitesSidebar_SiteList: [];
+  /** Beside a site's name, and beside its tabs. */
+  SiteInfo_Top_TopRight: [site: Site, status: SiteStatus | undefined];
+  SiteInfo_TabNav_Items: [site: Site];
+  /** Above and below everything in a site's overview. */
+  "SiteInfoOverview:Before": [site: Site, status: SiteStatus | undefined];
+  SiteInfoOverview: [site: Site, status: SiteStatus | undefined];
+  /** Rows: before the domain, and at the end of the list. */
+  "SiteInfoOverview_TableList:Before": [site: Site, host: string];
+  SiteInfoOverview_TableList: [site: Site, status: SiteStatus | undefined];
+  /** Within the row "SSL". */
+  SiteInfoSSL_TableList: [site: Site];
+  SiteInfoSSL: [site: Site];
+  /** Rows of the tab "Database": before "Connect", and at the end. Then below the list. */
+  "SiteInfoDatabase_TableList_TableListRow[Connect]:Before": [site: Site];
+  SiteInfoDatabase_TableList: [site: Site];
+  SiteInfoDatabase: [site: Site];
+  /** Each element becomes an entry of the tab "Tools". Its property `label` is the entry's name. */
+  SiteInfoTools_TableList: [site: Site];
+  /** Below the list of Blueprints. */
+  "Blueprints_BlueprintsList:after": [];
+  /** While a site is created: below the Blueprints, below the environment, and beside "Continue". */
+  "Blueprints_FromBlueprints:after": [
+    selected: string,
+    select: (name: string) => void,
+    setIsContinueDisabled: (isDisabled: boolean) => void,
+  ];
+  NewSiteEnvironment_EnvironmentDetails: [step: { disableButton: (isDisabled: boolean) => void }];
+  NewSiteSite_AfterContent: [place: Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath">];
+}
 
 declare global {
   /** All hooks of a window. This is global, because add-ons may bring their own copies of this module. */
@@ -45,58 +91,36 @@ export class HooksRenderer extends HooksMain {
   }
 
   /** Returns what the callbacks for this place want to show, lowest priority number first. */
-  static doContent(hook: string, ...args: unknown[]): ReactNode[] {
+  static doContent<Name extends keyof ContentHooks>(hook: Name, ...args: ContentHooks[Name]): ReactNode[] {
     return HooksRenderer.findContent(hook, ...args).map(({ content }) => content);
   }
 
   /** Like `doContent`, but also says from which add-on each content comes. */
-  static findContent(hook: string, ...args: unknown[]): { addon: string | null; content: ReactNode }[] {
+  static findContent<Name extends keyof ContentHooks>(
+    hook: Name,
+    ...args: ContentHooks[Name]
+  ): { addon: string | null; content: ReactNode }[] {
     const registrations = getContent().get(hook) ?? [];
     return registrations
       .toSorted((one, other) => one.priority - other.priority)
       .map((registration) => ({
         addon: registration.addon ?? null,
-        content: tryCallback(hook, registration, HooksRenderer, args, null) as ReactNode,
+        content: tryCallback(hook, registration, HooksRenderer, args) as ReactNode,
       }))
       .filter(({ content }) => Boolean(content));
   }
 
-  /**
-   * Screens call this while they are drawn. So unlike in the main process, a filter that fails or returns nothing is left
-   * out.
-   */
+  /** Screens call this while they are drawn. So unlike in the main process, one that fails stops nothing. */
   static override applyFilters<Name extends keyof FilterHooks>(
     name: Name,
-    ...[value, ...args]: FilterHooks[Name]
+    ...values: FilterHooks[Name]
   ): FilterHooks[Name][0] {
-    let current: unknown = value;
-    for (const registration of filters.get(name) ?? []) {
-      const next = tryCallback(name, registration, this, [current, ...args], current);
-      if (next !== undefined) current = next;
-    }
-    return current as FilterHooks[Name][0];
+    return super.tryFilters(name, ...values);
   }
 
   static maybeUpgradeDeprecatedHook(type: keyof typeof deprecatedHooks, hook: string): string {
     const renamed = deprecatedHooks[type].find(([match]) => hook.search(match) >= 0);
     return renamed ? hook.replace(...renamed) : hook;
-  }
-}
-
-/** Returns `fallback` if the callback fails, so that what other add-ons do still appears. */
-function tryCallback(
-  hook: string,
-  registration: Registration,
-  registry: object,
-  args: unknown[],
-  fallback: unknown,
-): unknown {
-  try {
-    return runCallback(registration, registry, args);
-  } catch (error) {
-    const { addon } = registration;
-    getLogger({ class: "HooksRenderer" }).error(`An add-on has failed in the hook "${hook}".`, { addon, error });
-    return fallback;
   }
 }
 

@@ -26,6 +26,8 @@ export interface AddonEvents {
   "addonInstallerService:relaunch": [];
   /** From the main window: the add-on whose code begins to run there, or null when it has returned. */
   "addonWatch:running": [addonName: string | null];
+  /** From the main window: an add-on that has failed while it started. */
+  "addonWatch:failed": [addonName: string, reason: string];
   /** From 0 to 1. The channel has the add-on's slug, or else its name, or else the name of its archive. */
   [progress: `addonInstaller.${string}.update`]: [fraction: number];
 }

@@ -1,3 +1,4 @@
+import type { OAuthTokens } from "../../main/platform/signIn/OAuthClient.ts";
 import type { HostingRecord } from "../hostingApi/records.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
 
@@ -26,10 +27,19 @@ export interface HostingEvents {
   "capi:installReady": [install: InstallReady];
   /** Somebody has signed in, maybe with another account than before. */
   "velOauth:success": [];
+  /** The platform has ended the sign-in. Its tokens are gone, and a toast has told the user. */
+  "velOauth:signedOut": [];
 }
 
 /** Requests from windows about what the user has on the main hosting platform. */
 export interface HostingRequests {
+  /**
+   * Lets the user sign in in the browser, which can take minutes. If that fails, the main process has shown the reason in a
+   * toast before the request fails.
+   */
+  "velOauth:authenticate": () => OAuthTokens;
+  /** Signs out, also in the browser, whose page for that opens. */
+  "velOauth:unauthenticate": () => void;
   /** Null if the platform could not be asked yet. */
   "capi:getUserInfo": () => IUserInfo | { error: string } | null;
   "capi:getAccounts": () => HostingRecord<"Account">[];

@@ -1,5 +1,5 @@
 import type { AppState } from "../types/AppState.ts";
-import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
+import type { AccountEvents, AccountReads, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { BackupRequests } from "./backupMessages.ts";
@@ -19,7 +19,7 @@ export interface IpcEvents
 export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests, BackupRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
-export interface IpcReads {
+export interface IpcReads extends AccountReads {
   "appStateService:getState": () => AppState;
 }
 

@@ -3,7 +3,6 @@ import { formatHomePath } from "../helpers/formatHomePath.ts";
 import { getSafePath } from "../helpers/getSafePath.ts";
 import { joinPaths } from "../helpers/joinPaths.ts";
 import { HooksMain } from "../hooks/HooksMain.ts";
-import { getLogger } from "../logging.ts";
 import { processContext } from "../processContext.ts";
 import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
 
@@ -137,14 +136,9 @@ export class Site extends Members {
   }
 }
 
-/** If an add-on fails or returns nothing, the address stays as it is. Otherwise, no list of sites could be shown. */
+/** An add-on that fails or returns nothing is left out. Otherwise, no list of sites could be shown. */
 function filterAddress(hook: "siteUrl" | "siteAdminUrl", address: string, site: Site): string {
-  try {
-    return HooksMain.applyFilters(hook, address, site) || address;
-  } catch (error) {
-    getLogger({ class: "Site" }).error(`An add-on has failed in the hook "${hook}".`, { error });
-    return address;
-  }
+  return HooksMain.tryFilters(hook, address, site) || address;
 }
 
 /** Returns the domain as long as the site has no ports. */

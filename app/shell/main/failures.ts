@@ -1,3 +1,5 @@
+import type { Failure } from "../protocol.ts";
+
 /** Throws the error as an uncaught one of this process, without stopping the caller of the listener. */
 export function rethrowAsync(error: unknown): void {
   queueMicrotask(() => {
@@ -14,6 +16,8 @@ export function callListener<Args extends unknown[]>(listener: (...args: Args) =
   }
 }
 
-export function describeFailure(error: unknown): { message: string; stack?: string } {
-  return error instanceof Error ? { message: error.message, stack: error.stack } : { message: String(error) };
+export function describeFailure(error: unknown): Failure {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message, stack, code } = error as NodeJS.ErrnoException;
+  return { message, stack, code };
 }

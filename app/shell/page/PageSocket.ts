@@ -1,4 +1,11 @@
-import { socketEnds, type Answer, type FromPage, type SyncAnswer, type SyncRequest, type ToPage } from "../protocol.ts";
+import {
+  socketEnds,
+  type Failure,
+  type FromPage,
+  type SyncAnswer,
+  type SyncRequest,
+  type ToPage,
+} from "../protocol.ts";
 
 const RETRY_MS = 100;
 const LONGEST_RETRY_MS = 2000;
@@ -145,9 +152,9 @@ function closePage(): void {
   document.body.replaceChildren("This window is closed.");
 }
 
-/** Turns a failure in the main process into an `Error` with the same message and stack. */
-export function toError({ message, stack }: Extract<Answer, { error: unknown }>["error"]): Error {
+/** Turns a failure in the main process into an `Error` with the same members. */
+export function toError({ message, stack, code }: Failure): Error {
   const error = new Error(message);
   if (stack) error.stack = stack;
-  return error;
+  return code === undefined ? error : Object.assign(error, { code });
 }

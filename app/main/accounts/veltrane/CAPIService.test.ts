@@ -24,7 +24,7 @@ beforeEach(() => {
     orvelLogger: { child: () => ({ info() {}, warn() {}, error() {} }) },
     sshKey,
     userData: { get: () => tokens },
-    velOAuth: { getAccessToken: async () => tokens.accessToken },
+    velOAuth: { sendWithToken: (send: (accessToken?: string) => unknown) => send(tokens.accessToken) },
   } as unknown as ConstructorParameters<typeof CAPIService>[0]);
   capi.listen();
   outside.hosting.requests.length = 0;

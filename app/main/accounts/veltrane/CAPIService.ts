@@ -63,39 +63,29 @@ export class CAPIService {
 
   /** If the platform can't be asked, this is the user as last read. */
   async _getUserInfo(): Promise<IUserInfo | { error: string } | null> {
-    const { accessToken, expiration } = this.#services.userData.get<VelTokens>("velOAuth", {});
-    if (!accessToken || !expiration) {
-      this.#user = null;
-      return { error: "Something went wrong" };
-    }
-    const signIns = this.#signIns;
-    try {
-      const { id, email } = await this.getCurrentUser();
-      // Another user may have signed in meanwhile.
-      if (signIns === this.#signIns) this.#user = { userId: id, velEmail: email };
-    } catch (error) {
-      const failure = await maybeFormatResponseError(error, "Error fetching Vel user from CAPI");
-      this.#logger.error(describeReason(failure), { error: failure });
-    }
-    return this.#user;
+    if (this.#isSignedIn()) await this.#readUser();
+    // The platform may just have ended the sign-in.
+    if (this.#isSignedIn()) return this.#user;
+    this.#user = null;
+    return { error: "Something went wrong" };
   }
 
   async getCurrentUser(): Promise<HostingRecord<"User">> {
-    return await new apis.UserApi(await this._getBaseConfig()).getCurrentUser();
+    return await new apis.UserApi(this._getBaseConfig()).getCurrentUser();
   }
 
   async getAccountList(): Promise<HostingRecord<"Account">[]> {
-    const api = new apis.AccountApi(await this._getBaseConfig());
+    const api = new apis.AccountApi(this._getBaseConfig());
     return await this.getAllResults((page) => api.listAccounts(page));
   }
 
   async getSiteList(): Promise<HostingRecord<"Site">[]> {
-    const api = new apis.SiteApi(await this._getBaseConfig());
+    const api = new apis.SiteApi(this._getBaseConfig());
     return await this.getAllResults((page) => api.listSites(page));
   }
 
   async getInstallList(): Promise<HostingRecord<"Installation">[]> {
-    const api = new apis.InstallApi(await this._getBaseConfig());
+    const api = new apis.InstallApi(this._getBaseConfig());
     return await this.getAllResults((page) => api.listInstalls(page));
   }
 
@@ -125,7 +115,7 @@ export class CAPIService {
 
   async getInstall(installId: string): Promise<HostingRecord<"Installation">> {
     try {
-      return await new apis.InstallApi(await this._getBaseConfig()).getInstall({ installId });
+      return await new apis.InstallApi(this._getBaseConfig()).getInstall({ installId });
     } catch (error) {
       const failure = await maybeFormatResponseError(error, `Error getting install ${installId}`);
       this.#logger.error(describeReason(failure), { error: failure });
@@ -134,16 +124,14 @@ export class CAPIService {
   }
 
   async listDomains(installId: string): Promise<HostingRecord<"Domain">[]> {
-    const configuration = await this._getBaseConfig();
-    const authorization = createHeader(configuration);
-    const { results } = await new apis.DomainApi(configuration).listDomains({ installId, authorization });
+    const { results } = await new apis.DomainApi(this._getBaseConfig()).listDomains({ installId });
     return results ?? [];
   }
 
   async purgeCache(installId: string, type: HostingRecord<"PurgeCacheRequest">["type"]): Promise<void> {
     this.#logger.info(`Flushing ${type} cache for install ${installId}`);
     try {
-      await new apis.CacheApi(await this._getBaseConfig()).purgeCache({ installId, body: { type } });
+      await new apis.CacheApi(this._getBaseConfig()).purgeCache({ installId, body: { type } });
     } catch (error) {
       const failure = await maybeFormatResponseError(error, `Error flushing ${type} cache`);
       this.#logger.warn(describeReason(failure), { error: failure });
@@ -155,7 +143,7 @@ export class CAPIService {
   async createBackup(installId: string, description: string): Promise<void> {
     this.#logger.info(`Creating backup for install ${installId}`);
     try {
-      const { id: backupId } = await new apis.BackupApi(await this._getBaseConfig()).createBackup({
+      const { id: backupId } = await new apis.BackupApi(this._getBaseConfig()).createBackup({
         installId,
         body: { description, notificationEmails: [backupAddress] },
       });
@@ -173,21 +161,21 @@ export class CAPIService {
   }
 
   async listSshKeys(): Promise<HostingRecord<"SshKey">[]> {
-    const api = new apis.SshKeyApi(await this._getBaseConfig());
+    const api = new apis.SshKeyApi(this._getBaseConfig());
     return await this.getAllResults((page) => api.listSshKeys(page));
   }
 
   async createSshKey(publicKey: string): Promise<void> {
     this.#logger.info("Creating new SSH public key for Veltrane...");
     try {
-      await new apis.SshKeyApi(await this._getBaseConfig()).createSshKey({ body: { publicKey } });
+      await new apis.SshKeyApi(this._getBaseConfig()).createSshKey({ body: { publicKey } });
     } catch (error) {
       throw await maybeFormatResponseError(error, "Error creating new SSH key");
     }
   }
 
   async deleteSshKey(sshKeyId: string): Promise<void> {
-    await new apis.SshKeyApi(await this._getBaseConfig()).deleteSshKey({ sshKeyId });
+    await new apis.SshKeyApi(this._getBaseConfig()).deleteSshKey({ sshKeyId });
   }
 
   /** Removes the application's key from the user's account, if the platform can be reached, and from this computer. */
@@ -214,7 +202,7 @@ export class CAPIService {
     const { name, accountId } = site;
     this.#logger.info(`Creating new site "${name}" on Veltrane using account Id: ${accountId}`);
     return await this.#answerFailure(`creating new site '${name}'`, async () =>
-      new apis.SiteApi(await this._getBaseConfig()).createSite({ body: { name, accountId } }),
+      new apis.SiteApi(this._getBaseConfig()).createSite({ body: { name, accountId } }),
     );
   }
 
@@ -222,7 +210,7 @@ export class CAPIService {
   async deleteSite(siteId: string): Promise<HostingRefusal | void> {
     this.#logger.info(`Deleting site "${siteId}" on Veltrane.`);
     return await this.#answerFailure("deleting site", async () =>
-      new apis.SiteApi(await this._getBaseConfig()).deleteSite({ siteId }),
+      new apis.SiteApi(this._getBaseConfig()).deleteSite({ siteId }),
     );
   }
 
@@ -232,22 +220,43 @@ export class CAPIService {
     const { accountId, siteId, environment, name } = install;
     this.#logger.info(`Creating ${environment} install named '${name}' for "${siteId}"...`);
     return await this.#answerFailure(`creating new install ${name}`, async () =>
-      new apis.InstallApi(await this._getBaseConfig()).createInstall({
+      new apis.InstallApi(this._getBaseConfig()).createInstall({
         body: { accountId, siteId, name, environment },
       }),
     );
   }
 
-  /** Asks for the token each time, since it doesn't last long. */
-  async _getBaseConfig(): Promise<Configuration> {
-    const accessToken = await this.#services.velOAuth.getAccessToken();
-    return new Configuration({ accessToken, fetchApi: fetchPatiently });
+  /** Each request gets the token that is valid then. Some wait long for their turn. */
+  _getBaseConfig(): Configuration {
+    const { velOAuth } = this.#services;
+    return new Configuration({
+      fetchApi: (url, init) =>
+        velOAuth.sendWithToken((accessToken) => {
+          const headers = { ...(init.headers as Record<string, string>), Authorization: `Bearer ${accessToken}` };
+          return fetchPatiently(url, accessToken ? { ...init, headers } : init);
+        }),
+    });
+  }
+
+  #isSignedIn(): boolean {
+    const { accessToken, expiration } = this.#services.userData.get<VelTokens>("velOAuth", {});
+    return Boolean(accessToken && expiration);
+  }
+
+  async #readUser(): Promise<void> {
+    const signIns = this.#signIns;
+    try {
+      const { id, email } = await this.getCurrentUser();
+      // Another user may have signed in meanwhile.
+      if (signIns === this.#signIns) this.#user = { userId: id, velEmail: email };
+    } catch (error) {
+      const failure = await maybeFormatResponseError(error, "Error fetching Vel user from CAPI");
+      this.#logger.error(describeReason(failure), { error: failure });
+    }
   }
 
   async #showBackup(installId: string, backupId: string): Promise<HostingRecord<"Backup">> {
-    const configuration = await this._getBaseConfig();
-    const authorization = createHeader(configuration);
-    return await new apis.BackupApi(configuration).showBackup({ installId, backupId, authorization });
+    return await new apis.BackupApi(this._getBaseConfig()).showBackup({ installId, backupId });
   }
 
   /** Windows show what is wrong beside the fields that people have filled in, so a failure is an answer too. */
@@ -266,9 +275,4 @@ export class CAPIService {
       return { error: { response: { message }, status: 0, statusText: "" } };
     }
   }
-}
-
-/** Some operations don't take the token from the configuration, but would otherwise ask for a password. */
-function createHeader({ accessToken }: Configuration): string | undefined {
-  return accessToken && `Bearer ${accessToken}`;
 }

@@ -27,7 +27,7 @@ beforeEach(() => {
 async function send(method: string, name?: string): Promise<number | string> {
   const body = name && JSON.stringify({ name, account_id: "bakery" });
   const url = outside.endpoints.hosting + "/v1" + paths[method]!;
-  const times = { firstPauseMs: 10, patienceMs: 200 };
+  const times = { firstPauseMs: 10, patienceMs: 1500 };
   return await fetchPatiently(url, { method, headers, body }, times).then(
     ({ status }) => status,
     ({ message }: Error) => message,

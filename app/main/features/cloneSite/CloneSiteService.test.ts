@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { UnfinishedSites } from "../../sites/newSites/UnfinishedSites.ts";
 import { DeleteSiteService } from "../../sites/removal/DeleteSiteService.ts";
 import type { Services } from "../../start/Services.ts";
@@ -81,8 +82,8 @@ test.each([
   const services = { php: { version: "8.2.37", ports: { cgi: [10_000] } } };
   siteData.updateSite(source.id, { ...record, liveLinkSettings: { on: true }, services });
   HooksMain.addFilter("updateCloneSiteMetadata", (copy) => {
-    (copy as Site).workspace = "changed";
-    return {};
+    copy.workspace = "changed";
+    return {} as SiteJSON;
   });
   const { id, services: ownServices, ...copy } = (await clone("Copy")).toJSON();
   expect(copy).toEqual({

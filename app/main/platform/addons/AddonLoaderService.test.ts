@@ -20,6 +20,7 @@ let started: string[];
 let contexts: Record<string, AddonContext>;
 let state: Pick<AppState, "addons" | "loadedAddons" | "enabledAddons">;
 let loader: AddonLoaderService;
+const handleFailure = vi.fn<Services["addonWatch"]["handleFailure"]>();
 
 beforeAll(() => {
   parentFolder = mkdtempSync(join(tmpdir(), "orvel-addons-"));
@@ -50,7 +51,8 @@ beforeEach(() => {
   const addonInstaller = {
     setEnabledAddons: (enabledAddons: AppState["enabledAddons"]) => Object.assign(state, { enabledAddons }),
   };
-  loader = new AddonLoaderService({ appState, addonInstaller } as unknown as Services);
+  handleFailure.mockReset();
+  loader = new AddonLoaderService({ appState, addonInstaller, addonWatch: { handleFailure } } as unknown as Services);
 });
 afterEach(() => vi.unstubAllGlobals());
 
@@ -122,10 +124,11 @@ test("folders that hold no usable add-on stop nothing", () => {
 });
 
 test.each([
-  ["a missing file", ""],
-  ["a failure of its module", "throw new Error();"],
-  ["no function", "module.exports = {};"],
-])("an add-on with %s stays in the list, where it can be removed", (_what, code) => {
+  ["a missing file", "", "main file does not exist"],
+  ["a failure of its module", "throw new Error('No ink.');", "No ink."],
+  ["a failure of its class", "module.exports = class { constructor() { throw new Error('No ink.'); } };", "No ink."],
+  ["no function", "module.exports = {};", "does not export a function"],
+])("an add-on with %s is switched off, and stays in the list, where it can be removed", (_what, code, reason) => {
   state.enabledAddons = { broken: true, whole: true };
   write(addons, "broken", { name: "broken", version: "1.0.0", main: code ? "main.js" : "gone.js" }, code);
   writeAddon(addons, "whole");
@@ -133,6 +136,15 @@ test.each([
   expect(names(state.addons).toSorted()).toEqual(["broken 1.0.0", "whole 1.0.0"]);
   expect(names(state.loadedAddons)).toEqual(["whole 1.0.0"]);
   expect(state.enabledAddons).toEqual({ whole: true });
+  expect(handleFailure.mock.calls).toEqual([["broken", expect.stringContaining(reason)]]);
+});
+
+test("an add-on that fails stays on while its author is at work on it", () => {
+  handleFailure.mockReturnValue(true);
+  state.enabledAddons = { broken: true };
+  write(addons, "broken", { name: "broken", version: "1.0.0" }, "throw new Error();");
+  loader.loadAddonsInRepos();
+  expect(state.enabledAddons).toEqual({ broken: true });
 });
 
 test.each([

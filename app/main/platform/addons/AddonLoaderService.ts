@@ -3,10 +3,11 @@ import { createRequire } from "node:module";
 import { join, sep } from "node:path";
 import { BUNDLED_ADDON_PATH, isBundledAddon } from "../../../shared/constants/addons.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
-import { runAddonCode } from "../../../shared/hooks/addonCode.ts";
+import { introduceAddon, runAddonCode } from "../../../shared/hooks/addonCode.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import { compareVersionWithBuild } from "../../../node/compareVersions.ts";
+import { describeReason } from "../../../node/describeReason.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { workerAppState } from "../workers/workerAppState.ts";
 import { UserData } from "../app/UserData.ts";
@@ -16,7 +17,7 @@ import { loadAddonModule } from "./loadAddonModule.ts";
 import { readAddon } from "./readAddon.ts";
 
 /** Workers have none of these services. */
-type Collaborators = Partial<Pick<PlatformFloor, "appState" | "addonInstaller" | "featureFlags">>;
+type Collaborators = Partial<Pick<PlatformFloor, "addonInstaller" | "addonWatch" | "appState" | "featureFlags">>;
 
 const require = createRequire(import.meta.url);
 const logger = orvelLogger.child({ thread: "main", class: "AddonLoaderService" });
@@ -100,10 +101,7 @@ export class AddonLoaderService {
 
   #start(addon: AddonRecord, entry: string): void {
     const { name, version } = addon;
-    const main = findModule(entry);
-    if (!main) {
-      logger.info(`Add-on main file does not exist: ${entry}`);
-    } else if (!isCoreService(addon) && !this.#isWanted(addon)) {
+    if (!isCoreService(addon) && !this.#isWanted(addon)) {
       logger.info(`Add-on not enabled: ${name}`);
     } else if (this.isAddonLoaded(name, version)) {
       logger.info(`Add-on already loaded: ${name} ${version}`);
@@ -111,22 +109,30 @@ export class AddonLoaderService {
       logger.info(`Add-on starts with the next start of Orvel: ${name} ${version}`);
     } else {
       try {
-        if (isCoreService(addon)) this.#run(addon, main);
-        else runAddonCode(name, () => this.#run(addon, main));
+        introduceAddon(addon);
+        if (isCoreService(addon)) this.#run(addon, entry);
+        else runAddonCode(name, () => this.#run(addon, entry));
       } catch (error) {
-        logger.error(`Error Loading Add-on: ${main}`, { error });
+        logger.error(`Error Loading Add-on: ${entry}`, { error });
+        if (!isCoreService(addon)) this.#handleFailure(addon, error);
       }
     }
   }
 
-  #run(addon: AddonRecord, main: string): void {
+  /** What is not among the loaded add-ons is switched off. */
+  #handleFailure(addon: AddonRecord, error: unknown): void {
+    const others = this.loadedAddons.filter((loaded) => loaded !== addon);
+    const isStaying = this.#services.addonWatch?.handleFailure(addon.name, describeReason(error));
+    this.loadedAddons = isStaying ? [...others, addon] : others;
+  }
+
+  #run(addon: AddonRecord, entry: string): void {
+    const main = findModule(entry);
+    if (!main) throw new Error(`Add-on main file does not exist: ${entry}`);
     logger.info(`Loading Add-on: ${main}`);
     const exported = loadAddonModule(addon.addonDir, main) as { default?: unknown } | undefined;
     const Addon = exported?.default || exported;
-    if (typeof Addon !== "function") {
-      logger.info(`Add-on does not export a function/class: ${main}`);
-      return;
-    }
+    if (typeof Addon !== "function") throw new Error(`Add-on does not export a function/class: ${main}`);
     this.loadedAddons.push(addon);
     const context = createAddonContext(addon.name);
     // Arrow functions have no prototype. They can be called, but not constructed.

@@ -13,8 +13,8 @@ const record = "running-addon";
 const patienceMs = 10_000;
 
 /**
- * Switches off add-ons whose code never returns. In the main process, the application can't do anything about it until
- * its next start. In the main window, it loads the page again.
+ * Switches off add-ons that fail while they start, and those whose code never returns. About the latter, the application
+ * can't do anything in the main process until its next start. In the main window, it loads the page again.
  */
 export class AddonWatchService {
   readonly #services: Collaborators;
@@ -38,10 +38,23 @@ export class AddonWatchService {
     watchAddonCode((name) => this.#remember(name));
     messages.handle("addonWatch:connect", () => true);
     messages.on("addonWatch:running", (_event, name: string | null) => this.#follow(name));
+    messages.on("addonWatch:failed", (_event, name: string, reason: string) => this.handleFailure(name, reason));
   }
 
   onDestroy(): void {
     clearTimeout(this.#timer);
+  }
+
+  /** Call this when an add-on has failed while it started. Returns whether it stays on, for its author. */
+  handleFailure(name: string, reason: string): boolean {
+    const isStaying = this.#hasAuthor();
+    if (isStaying) this.#tell(name, "could not start", reason);
+    else this.#switchOff(name, "It failed while it was starting.");
+    return isStaying;
+  }
+
+  #hasAuthor(): boolean {
+    return readSettings(this.#services.userData, "addon-development").enabled;
   }
 
   #switchOffBlocked(): void {
@@ -68,7 +81,7 @@ export class AddonWatchService {
     const running = name === null ? null : { name };
     this.#running = running;
     // Authors stop their code in the debugger.
-    if (!running || readSettings(this.#services.userData, "addon-development").enabled) return;
+    if (!running || this.#hasAuthor()) return;
     this.#timer = setTimeout(() => {
       // If this process was busy itself, the window's next message may be waiting. It is read before this runs.
       setImmediate(() => {
@@ -81,15 +94,19 @@ export class AddonWatchService {
   }
 
   #switchOff(name: string, reason: string): void {
-    const { addonInstaller, appState, desktopShell, errorHandler } = this.#services;
-    addonInstaller.disable({ name });
-    // While the window doesn't answer, it can't show anything.
+    this.#services.addonInstaller.disable({ name });
+    this.#tell(name, "was switched off", `${reason} You can switch it on again under Add-ons.`);
+  }
+
+  #tell(name: string, event: string, text: string): void {
+    const { appState, desktopShell, errorHandler } = this.#services;
+    // Until then, the window can't show anything.
     desktopShell.messages.once("main-window-ready", () => {
       const { productName = name } = appState.getState().addons.find((addon) => addon.name === name) ?? {};
       errorHandler.tell({
-        title: `The add-on ${productName} was switched off`,
-        text: `${reason} You can switch it on again under Add-ons.`,
-        error: new Error(`The code of the add-on ${name} has not returned.`),
+        title: `The add-on ${productName} ${event}`,
+        text,
+        error: new Error(`The add-on ${name} ${event}.`),
       });
     });
   }

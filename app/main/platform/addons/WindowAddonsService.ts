@@ -2,38 +2,16 @@ import { readFile } from "node:fs/promises";
 import os from "node:os";
 import path, { join, sep } from "node:path";
 import { getAddonKey, isBundledAddon } from "../../../shared/constants/addons.ts";
+import { windowNodeModules } from "../../../shared/constants/windowNodeModules.ts";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import type { AddonRecord } from "../../../shared/types/AddonRecord.ts";
 import type { PlatformFloor } from "../PlatformFloor.ts";
 import { showNotification } from "../messages/showNotification.ts";
 import { bundleWindowEntry } from "./bundleWindowEntry.ts";
-import { fileSystem, fileSystemToolkit } from "./fileSystem.ts";
+import { fileSystemToolkit } from "./fileSystem.ts";
+import { windowFileSystem } from "./windowFileSystem.ts";
 
 type Collaborators = Pick<PlatformFloor, "appState" | "desktopShell">;
-
-/** The functions whose arguments and results survive as JSON. */
-const fileFunctions = [
-  "accessSync",
-  "appendFileSync",
-  "copyFileSync",
-  "existsSync",
-  "lstatSync",
-  "mkdirSync",
-  "readFileSync",
-  "readdirSync",
-  "realpathSync",
-  "renameSync",
-  "rmSync",
-  "statSync",
-  "unlinkSync",
-  "writeFileSync",
-  "copy",
-  "ensureDir",
-  "move",
-  "readJson",
-  "remove",
-  "writeJson",
-] as const;
 
 const notifier = {
   notify: ({ title, message, open }: { title: string; message: string; open?: string }) =>
@@ -53,22 +31,11 @@ export class WindowAddonsService {
 
   listen(): void {
     const { remote, windows } = this.#services.desktopShell;
-    remote.expose("fileSystem", fileSystem, fileFunctions);
+    remote.expose("fileSystem", windowFileSystem, Object.keys(windowFileSystem));
     remote.expose("fileSystemToolkit", fileSystemToolkit, ["exists", "read", "write", "move", "remove", "find"]);
-    remote.expose("os", os, ["EOL", "arch", "homedir", "hostname", "platform", "release", "tmpdir", "type"]);
-    remote.expose("path", path, [
-      "basename",
-      "delimiter",
-      "dirname",
-      "extname",
-      "isAbsolute",
-      "join",
-      "normalize",
-      "parse",
-      "relative",
-      "resolve",
-      "sep",
-    ]);
+    const { os: osMembers, path: pathMembers } = windowNodeModules;
+    remote.expose("os", os, [...osMembers.values, ...osMembers.functions]);
+    remote.expose("path", path, [...pathMembers.values, ...pathMembers.functions]);
     remote.expose("notifier", notifier, ["notify"]);
     windows.serve("addons", {
       read: (name) => this.read(name),
@@ -80,7 +47,7 @@ export class WindowAddonsService {
   /** An add-on `notes@1.0.0` has the script `notes@1.0.0.js` and files such as `notes@1.0.0/icon.png`. */
   async read(name: string): Promise<Buffer | string | null> {
     const script = this.#findWindowAddons().find((addon) => `${getAddonKey(addon)}.js` === name);
-    if (script) return await bundleWindowEntry(getAddonKey(script), script.renderer!);
+    if (script) return await bundleWindowEntry(script);
 
     const { addons } = this.#services.appState.getState();
     const addon = addons.find((each) => name.startsWith(`${getAddonKey(each)}/`));

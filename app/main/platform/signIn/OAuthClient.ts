@@ -12,6 +12,8 @@ export interface Registration {
   scopes?: string[];
   /** What this provider expects of its sign-in page's address, beside what all providers expect. */
   parameters?: Record<string, string>;
+  /** As what the application asks for tokens. */
+  userAgent?: string;
 }
 
 /** Some of them are stored as they are, so these names can't change. */
@@ -79,13 +81,14 @@ export class OAuthClient {
   }
 
   async #requestTokens(request: Record<string, string>): Promise<OAuthTokens> {
-    const { tokenUrl, clientId, clientSecret } = this.#registration;
+    const { tokenUrl, clientId, clientSecret, userAgent } = this.#registration;
+    const headers: Record<string, string> = userAgent ? { "user-agent": userAgent } : {};
     const body = new URLSearchParams({
       ...request,
       client_id: clientId,
       ...(clientSecret && { client_secret: clientSecret }),
     });
-    const response = await fetchWithRetry(tokenUrl, { method: "POST", body }).catch((error: unknown) => {
+    const response = await fetchWithRetry(tokenUrl, { method: "POST", headers, body }).catch((error: unknown) => {
       throw findRefusal(error) ?? error;
     });
     const reply = parseReply(await response.text());

@@ -9,6 +9,14 @@ import { OAuthError } from "./OAuthError.ts";
 /** Shows in the browser how the sign-in has ended. */
 type Answer = (response: ServerResponse) => void;
 
+export class NoFreePortError extends Error {
+  override readonly name = "NoFreePortError";
+
+  constructor() {
+    super("All loopback address/port combinations failed");
+  }
+}
+
 /** Receives the browser that comes back from the provider's page. Ends when it is disposed. */
 export class OAuthLoopbackServer implements AsyncDisposable {
   /** Where the provider has to send the browser. */
@@ -30,7 +38,7 @@ export class OAuthLoopbackServer implements AsyncDisposable {
       const servers = await listenAt(new URL(redirectUri));
       if (servers.length > 0) return new OAuthLoopbackServer(redirectUri, servers);
     }
-    throw new Error("All loopback address/port combinations failed");
+    throw new NoFreePortError();
   }
 
   /** Returns the code that the browser brings for this sign-in. */

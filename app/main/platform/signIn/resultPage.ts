@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { describeReason } from "../../../node/describeReason.ts";
 import { escapeHtml } from "../../../shared/helpers/escapeHtml.ts";
@@ -10,7 +11,8 @@ const style = `
     background: light-dark(#fff, #303232) }
   header { display: flex; align-items: center; gap: 8px; font-weight: 560 }
   h1 { margin: 24px 0 8px; font-size: 20px; line-height: 28px }
-  p { margin: 8px 0 0; color: light-dark(#576060, #a6adad) }`;
+  p { margin: 8px 0 0; color: light-dark(#576060, #a6adad) }
+  a { color: inherit }`;
 
 const mark = `<svg width="20" height="20" viewBox="0 0 20 20" fill="none" aria-hidden="true"><path d="M10.6 3.9A7 7 0 1 0 16.1 9.4"
   stroke="currentColor" stroke-width="2.5" stroke-linecap="round"/><circle cx="15.9" cy="4.1" r="2.9" fill="#43c982"/></svg>`;
@@ -24,9 +26,25 @@ export function showResultPage(response: ServerResponse, service: string, failur
         "Try closing this window and logging in again from Orvel.",
       ]
     : ["Success! Authorization complete", "You can close this window."];
+  sendPage(response, service, title!, paragraphs.map((text) => `<p>${escapeHtml(text)}</p>`).join("\n  "));
+}
+
+/** Tells the user that the sign-in has succeeded. Soon after, the link leads them back to the application. */
+export function showReturnPage(response: ServerResponse, service: string, link: string): void {
+  const content = `<p>We’re sending you back to Orvel now, which will just take a second. You can close this window once Orvel has refreshed.</p>
+  <p>Orvel didn’t launch? <a href="${escapeHtml(link)}">Try again</a></p>`;
+  // The address still has the code of the sign-in.
+  const script = `history.replaceState(null, "", location.pathname);
+  onload = () => setTimeout(() => document.querySelector("a").click(), 1500);`;
+  sendPage(response, service, `Success! Your ${service} account is connected to Orvel`, content, script);
+}
+
+function sendPage(response: ServerResponse, service: string, title: string, content: string, script = ""): void {
+  const policy = ["default-src 'none'", "style-src 'unsafe-inline'"];
+  if (script) policy.push(`script-src 'sha256-${createHash("sha256").update(script).digest("base64")}'`);
   response.writeHead(200, {
     "Content-Type": "text/html; charset=utf-8",
-    "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'",
+    "Content-Security-Policy": policy.join("; "),
   });
   response.end(`<!doctype html>
 <html lang="en">
@@ -36,7 +54,8 @@ export function showResultPage(response: ServerResponse, service: string, failur
 <style>${style}</style>
 <main>
   <header>${mark} Orvel + ${escapeHtml(service)}</header>
-  <h1>${title}</h1>
-  ${paragraphs.map((text) => `<p>${escapeHtml(text)}</p>`).join("\n  ")}
-</main>`);
+  <h1>${escapeHtml(title)}</h1>
+  ${content}
+</main>
+${script && `<script>${script}</script>`}`);
 }

@@ -153,9 +153,9 @@ test("sites are made one after the other, each tested at its turn, and a failure
 
 test("add-ons change the new site's record, and only the usual screens are counted", async () => {
   HooksMain.addFilter("modifyAddSiteObjectBeforeCreation", (site, info) => {
-    const { customOptions } = info as NewSiteInfo;
-    (site as Site).customOptions = customOptions;
-    return customOptions ? { name: "ignored" } : site;
+    const { customOptions } = info;
+    site.customOptions = customOptions;
+    return customOptions ? ({ name: "ignored" } as Site) : site;
   });
   const source = "create-site/new-site";
   const site = await service.addSite(request({ customOptions: { plan: "free" } }, { operationMeta: { source } }));

@@ -3,7 +3,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
-import { HookError, HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
@@ -345,7 +345,6 @@ export class SiteProcessManagerService {
     } catch (error) {
       errorHandler.tell({
         title: `Uh-oh! The site "${site.name}" runs, but an add-on has failed.`,
-        text: describeReason(error instanceof HookError ? error.cause : error),
         error,
       });
     }

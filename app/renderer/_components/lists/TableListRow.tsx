@@ -15,7 +15,7 @@ interface TableListRowProps {
 
 export function TableListRow({ label, selectable, alignMiddle, note, children }: TableListRowProps) {
   return (
-    <div className={styles.row} data-align-middle={alignMiddle}>
+    <div data-align-middle={alignMiddle}>
       <dt>{label}</dt>
       <dd data-selectable={selectable}>
         {children}

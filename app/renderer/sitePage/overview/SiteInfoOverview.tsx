@@ -1,5 +1,5 @@
 import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
-import { HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
+import { type ContentHooks, HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
 import { TableList } from "../../_components/lists/TableList.tsx";
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { SiteInfoInnerPane } from "../../_components/text/SiteInfoInnerPane.tsx";
@@ -28,7 +28,7 @@ export function SiteInfoOverview({ site, siteStatus, host, wpVersion, latestWpVe
     ({ component }) => Boolean(component),
   );
   const shown = { site, siteStatus };
-  const args = [site, siteStatus];
+  const args: ContentHooks["SiteInfoOverview"] = [site, siteStatus];
 
   return (
     <SiteInfoInnerPane>

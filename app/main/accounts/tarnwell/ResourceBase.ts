@@ -1,0 +1,107 @@
+import { setTimeout as delay } from "node:timers/promises";
+import type { TarnwellAPI } from "./TarnwellAPI.ts";
+
+export type ResourceId = number | string;
+
+/** What callers may ask of a resource. The platform doesn't offer all of it everywhere. */
+type Operation = "create" | "get" | "update";
+
+interface Awaited<Item> {
+  prop: keyof Item & string;
+  /** Without it, any value that isn't empty ends the wait. */
+  value?: string | null;
+  /** Ends the wait with a failure. */
+  errorValue?: string | null;
+}
+
+const mostRetries = 320;
+const waitGrowth = 1.1;
+const longestWaitMs = 30_000;
+
+/** Something on the older hosting platform. Without an id, it stands for all of its kind, or for a new one. */
+export abstract class ResourceBase<Item extends object = Record<string, unknown>> {
+  id: ResourceId | undefined;
+  /** As the platform has last described it. */
+  metadata: Item | null = null;
+  protected readonly api: TarnwellAPI;
+  protected abstract readonly segment: string;
+  protected readonly missing: readonly Operation[] = [];
+  readonly #parent: ResourceBase<object> | undefined;
+
+  constructor(api: TarnwellAPI, id?: ResourceId, parent?: ResourceBase<object>) {
+    this.api = api;
+    this.id = id;
+    this.#parent = parent;
+  }
+
+  /** The parts of its path. */
+  get requestPath(): string[] {
+    const path = [...(this.#parent?.requestPath ?? []), this.segment];
+    if (!this.id) return path;
+    const id = this.formatId(this.id);
+    if (!/^[\w-]+$/.test(id)) throw new Error(`"${id}" can't be an id.`);
+    return [...path, id];
+  }
+
+  async create(body: object = {}): Promise<this> {
+    this.#check("create");
+    if (this.id) throw new Error("Cannot create. ID already set.");
+    this.metadata = await this.request("POST", body);
+    this.id = (this.metadata as { id?: ResourceId } | null)?.id;
+    return this;
+  }
+
+  async update(body: object = {}): Promise<void> {
+    this.#check("update");
+    if (!this.id) throw new Error("ID not set.");
+    this.metadata = await this.request("PUT", body);
+  }
+
+  async get(): Promise<Item> {
+    this.#check("get");
+    if (!this.id) throw new Error("ID not set.");
+    this.metadata = await this.request();
+    return this.metadata!;
+  }
+
+  async list(query: Record<string, unknown> = {}): Promise<Item[]> {
+    if (this.id) throw new Error("ID may not be set to list.");
+    return (await this.request<Item[]>("GET", undefined, query)) ?? [];
+  }
+
+  /** Returns null if the answer has no content. */
+  request<Reply = Item>(method = "GET", body?: object, query?: Record<string, unknown>): Promise<Reply | null> {
+    return this.api.request<Reply>({ path: this.requestPath.join("/"), method, body, query });
+  }
+
+  /** Reads the resource with longer and longer pauses, for up to two hours and a half, until it is as awaited. */
+  async pollFor({ prop, value = null, errorValue = null }: Awaited<Item>): Promise<Item> {
+    if (!this.id) throw new Error("ID must be provided to poll resource.");
+    try {
+      for (let retry = 0; ; retry++) {
+        const item = await this.request();
+        if (!item) throw new Error("The answer has no content.");
+        const current: unknown = item[prop];
+        if (errorValue !== null && current === errorValue) throw new Error("Received errorValue in prop");
+        if (current && (value === null || current === value)) {
+          this.metadata = item;
+          return item;
+        }
+        if (retry === mostRetries) throw new Error(`It is still "${String(current)}".`);
+        await delay(Math.min(this.api.firstWaitMs * waitGrowth ** retry, longestWaitMs));
+      }
+    } catch (error) {
+      const expectation = `"${prop}" is expected to be "${value}".`;
+      const { stack } = error as Error;
+      throw new Error(`API is not returning expected response. ${expectation}\nStack:\n${stack}`, { cause: error });
+    }
+  }
+
+  protected formatId(id: ResourceId): string {
+    return String(id);
+  }
+
+  #check(operation: Operation): void {
+    if (this.missing.includes(operation)) throw new Error("Not implemented.");
+  }
+}

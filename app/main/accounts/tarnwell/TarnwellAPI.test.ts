@@ -1,0 +1,97 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Outside, startStandIns } from "../../../../test/standIns/startStandIns.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import { TarnwellAPI } from "./TarnwellAPI.ts";
+
+let outside: Outside<"olderHosting">;
+let api: TarnwellAPI;
+let records: Record<string, unknown>;
+let events: string[];
+
+beforeAll(async () => {
+  outside = await startStandIns("olderHosting");
+  moveEndpoints(outside.endpoints);
+  processContext.machineInfo = { id: "machine" };
+});
+afterAll(() => outside[Symbol.asyncDispose]());
+
+beforeEach(() => {
+  const { key: authKey, ...credentials } = outside.olderHosting.credentials;
+  records = { "tarnwell-api": { authKey, ...credentials } };
+  events = [];
+  const services = {
+    orvelLogger,
+    sendIPCEvent: (channel: string) => events.push(channel),
+    userData: {
+      get: (name: string, defaults?: unknown) => records[name] ?? defaults,
+      remove: (name: string) => delete records[name],
+    },
+  };
+  api = new TarnwellAPI(services as unknown as ConstructorParameters<typeof TarnwellAPI>[0], 5);
+});
+afterEach(() => outside.olderHosting.behave());
+
+test("reads what the user has there", async () => {
+  expect(await api.me()).toMatchObject({ username: "ann" });
+  expect((await api.listSites()).map(({ id }) => id)).toEqual([12, 15, 18]);
+  expect(await api.stagingSite(12).get()).toMatchObject({ primary_domain_url: "staging.candleworks.tarnwell.example" });
+  expect((await api.listWordpressVersions())[0]).toEqual({ id: 61, full_version: "6.1.1" });
+  expect(outside.olderHosting.requests.at(-1)!.query.toString()).toBe("sort_order=desc");
+});
+
+test("a migration is made and followed until it is ready, or has failed", async () => {
+  const body = { partial_migration: { action: "pack", local_site_domain: "shop.local" } };
+  const awaited = { prop: "status", value: "ready", errorValue: "error" } as const;
+  const migration = await api.stagingSite(12).partialMigration().create(body);
+  expect(migration.requestPath).toEqual(["staging_sites", "stg_12", "partial_migrations", migration.id]);
+  expect(await migration.pollFor(awaited)).toMatchObject({ id: migration.id, index_url: expect.any(String) });
+  await expect(migration.create()).rejects.toThrow("Cannot create. ID already set.");
+
+  outside.olderHosting.failsMigrations = true;
+  const failing = await api.site(12).partialMigration().create(body);
+  outside.olderHosting.failsMigrations = false;
+  await expect(failing.pollFor(awaited)).rejects.toThrow(
+    /^API is not returning expected response\. "status" is expected to be "ready"\.\nStack:\n.*Received errorValue in prop/,
+  );
+});
+
+test.each([
+  [{ status: 422, body: '{"errors":{"message":"Site has already upgraded."}}' }, "Site has already upgraded."],
+  [{ body: '{"error":"Not now"}' }, "Not now"],
+  [{ status: 422, body: '{"errors":"Wrong"}' }, "Wrong"],
+  [{ status: 500, body: '{"status":"down"}' }, "HTTP 500"],
+  [{ status: 502, body: "<h1>Bad gateway</h1>" }, "HTTP 502"],
+  ["cut" as const, "terminated"],
+])("the answer %j is a failure, and the user stays signed in", async (fault, message) => {
+  outside.olderHosting.misbehave("GET olderHosting/api/v2/users/me", fault);
+  await expect(api.me()).rejects.toThrow(message);
+  expect(api.authenticated).toBe(true);
+  expect(events).toEqual([]);
+});
+
+test("whoever is refused is signed out and told so, and then nothing is asked any more", async () => {
+  outside.olderHosting.misbehave("GET olderHosting/api/v2/users/me", { status: 401 });
+  await expect(api.me()).rejects.toThrow("Tarnwell has ended the sign-in.");
+  expect(events).toEqual(["flushedTarnApiCredentials", "refreshTarnAPI", "showToast"]);
+  expect(api.authenticated).toBe(false);
+  outside.olderHosting.requests.length = 0;
+  await expect(api.me()).rejects.toThrow("Missing JWT.");
+  expect(outside.olderHosting.requests).toEqual([]);
+});
+
+test("credentials of no use are removed when they are needed", () => {
+  records["tarnwell-api"] = { authKey: "key", secret: "", clientId: "1" };
+  expect(api.authenticated).toBe(true);
+  expect(api.generateJWT()).toBeNull();
+  expect(api.authenticated).toBe(false);
+  expect(events).toEqual(["flushedTarnApiCredentials", "refreshTarnAPI"]);
+});
+
+test("an id can't lead elsewhere, and some things can't be done", async () => {
+  await expect(api.site("../users/me").get()).rejects.toThrow("can't be an id");
+  await expect(api.site().get()).rejects.toThrow("ID not set.");
+  await expect(api.site(12).list()).rejects.toThrow("ID may not be set to list.");
+  await expect(api.site().create()).rejects.toThrow("Not implemented.");
+});

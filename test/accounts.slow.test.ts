@@ -1,0 +1,95 @@
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ipcAsync as ask } from "../app/renderer/_helpers/ipcAsync.ts";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
+import { answerConsent } from "./support/answerConsent.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { Orvel } from "./support/startOrvel.ts";
+
+type Request = "capi:getUserInfo" | "tarnwellAPI:getAuthStatus" | "tarnwellAPI:me" | "velOauth:authenticate";
+
+let browser: Browser;
+let outside: Outside<"hosting" | "hub" | "identity" | "olderHosting">;
+let orvel: Orvel;
+let mainWindow: Page;
+const started = new AsyncDisposableStack();
+
+beforeAll(async () => {
+  browser = started.adopt(await launchBrowser(), (each) => each.close());
+  outside = started.use(await startStandIns("hosting", "hub", "identity", "olderHosting"));
+  orvel = started.use(await Orvel.start({ environment: outside.environment }));
+  await answerConsent(orvel);
+  // The test's own browser opens these pages.
+  await orvel.answerDialogs([{ act: "openExternal", answer: true }]);
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  // What the window can ask with comes after its first screen.
+  await mainWindow.waitForFunction(() => {
+    try {
+      return Boolean(window.require("@gettarnwell/orvel/renderer"));
+    } catch {
+      return false;
+    }
+  });
+});
+afterAll(() => started.disposeAsync());
+
+function request(channel: Request): Promise<unknown> {
+  return mainWindow.evaluate((name) => {
+    const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as { ipcAsync: typeof ask };
+    return ipcAsync(name);
+  }, channel);
+}
+
+/** Begins a sign-in and returns the page that opens for it in the user's browser. */
+async function openSignIn(begin: () => unknown): Promise<Page> {
+  const listOpened = async () => (await orvel.acts()).filter(({ act }) => act === "openExternal");
+  const { length } = await listOpened();
+  await begin();
+  await expect.poll(async () => (await listOpened()).length).toBe(length + 1);
+  const page = await browser.newPage();
+  await page.goto((await listOpened())[length]!.args[0] as string);
+  return page;
+}
+
+test(
+  "people sign in to the hub and to the hosting platform at once, and are signed out when they are refused",
+  { timeout: 60_000 },
+  async () => {
+    const hubPage = await openSignIn(async () => {
+      await mainWindow.getByRole("button", { name: "Login" }).click();
+      await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
+    });
+    let outcome: Promise<unknown> | undefined;
+    const hostingPage = await openSignIn(() => void (outcome = request("velOauth:authenticate")));
+    for (const page of [hostingPage, hubPage]) {
+      await page.getByLabel("Account").selectOption("bea@example.test");
+      await page.getByRole("button", { name: "Allow" }).click();
+    }
+    await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
+    await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
+    await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
+    expect(new URL(hostingPage.url()).search).toBe("");
+    await outcome;
+    expect(await request("capi:getUserInfo")).toEqual({ userId: "user-bea", velEmail: "bea@example.test" });
+
+    const { accessTokens, refreshTokens } = outside.identity.signIn;
+    for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
+    expect(await request("capi:getUserInfo")).toHaveProperty("error");
+    await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
+  },
+);
+
+test("a link signs in to the older hosting platform, but not without a question", async () => {
+  // The system starts the application anew with the link, and the first one takes it over.
+  const opener = started.use(await Orvel.start({ home: orvel.home, arguments: [outside.olderHosting.link] }));
+  await opener.ended();
+  const question = mainWindow.getByRole("dialog", { name: "Sign in to Tarnwell?" });
+  await question.waitFor();
+  expect(await request("tarnwellAPI:getAuthStatus")).toBe(false);
+  await question.getByRole("button", { name: "Sign in" }).click();
+  await expect.poll(() => request("tarnwellAPI:getAuthStatus")).toBe(true);
+  expect(await request("tarnwellAPI:me")).toMatchObject({ username: "ann" });
+  expect(await orvel.readRecord("tarnwell-api")).toEqual({ data: expect.any(String), encrypted: true });
+  expect(orvel.output).not.toContain(outside.olderHosting.credentials.secret);
+});
