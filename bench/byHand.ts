@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -16,6 +16,22 @@ export async function run(program: string, args: string[], env?: NodeJS.ProcessE
     number,
   ];
   if (code !== 0) throw new Error(`${program} ${args.join(" ")} has ended with ${code}.`);
+}
+
+/** Runs a client of a running site's database. `files` are its standard input and output, in this order. */
+export function runClient(
+  orvel: Orvel,
+  { id }: AddedSite,
+  program: string,
+  args: string[],
+  files: (number | "ignore")[] = [],
+): void {
+  const { status, stderr } = spawnSync(join(findPrograms(orvel, "mariadb"), program), args, {
+    env: { MYSQL_HOME: join(orvel.userDataPath, "run", id, "conf", "mariadb") },
+    stdio: [files[0] ?? "ignore", files[1] ?? "ignore", "pipe"],
+    encoding: "utf8",
+  });
+  if (status !== 0) throw new Error(stderr);
 }
 
 /** Has a time limit, because another program may have taken the port. Then the site never gets ready. */

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawnSync } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { closeSync, openSync } from "node:fs";
 import { mkdir, rm, writeFile } from "node:fs/promises";
@@ -8,9 +8,8 @@ import { askOrvel } from "../test/support/askOrvel.ts";
 import { launchBrowser } from "../test/support/browser.ts";
 import { cloneSite as cloneInApplication } from "../test/support/cloneSite.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { endServers, openSite, run, runWpCli, startServers } from "./byHand.ts";
+import { endServers, openSite, run, runClient, runWpCli, startServers } from "./byHand.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
-import { findPrograms } from "./sites.ts";
 
 /** About 50 MB. */
 const content = `
@@ -28,22 +27,6 @@ async function addFullSite(orvel: Orvel): Promise<AddedSite> {
   for (let count = 0; count < 400; count++) await writeFile(join(uploads, `${count}.jpg`), randomBytes(250_000));
   runClient(orvel, shop, "mysql", ["local", "-e", content]);
   return shop;
-}
-
-/** `files` are its standard input and output, in this order. */
-function runClient(
-  orvel: Orvel,
-  { id }: AddedSite,
-  program: string,
-  args: string[],
-  files: (number | "ignore")[] = [],
-): void {
-  const { status, stderr } = spawnSync(join(findPrograms(orvel, "mariadb"), program), args, {
-    env: { MYSQL_HOME: join(orvel.userDataPath, "run", id, "conf", "mariadb") },
-    stdio: [files[0] ?? "ignore", files[1] ?? "ignore", "pipe"],
-    encoding: "utf8",
-  });
-  if (status !== 0) throw new Error(stderr);
 }
 
 /** Copies the site in place of a copy that has ended, with the steps one would take in a terminal. */

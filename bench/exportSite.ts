@@ -1,4 +1,3 @@
-import { spawnSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { closeSync, openSync } from "node:fs";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
@@ -8,9 +7,8 @@ import type { Page } from "playwright-core";
 import { type AddedSite, addSite } from "../test/support/addSite.ts";
 import { launchBrowser } from "../test/support/browser.ts";
 import { Orvel } from "../test/support/startOrvel.ts";
-import { run } from "./byHand.ts";
+import { run, runClient } from "./byHand.ts";
 import { compareByTurns, timed, type Measurement } from "./Measurement.ts";
-import { findPrograms } from "./sites.ts";
 
 const fileCount = 4000;
 
@@ -60,13 +58,10 @@ async function exportInApplication(
   if (!JSON.stringify(args).includes("Successfully")) throw new Error(args.join(" "));
 }
 
-function dumpByHand(orvel: Orvel, { id, path }: AddedSite): void {
-  const output = openSync(join(path, "app", "by-hand.sql"), "w");
-  const program = join(findPrograms(orvel, "mariadb"), "mysqldump");
-  const env = { MYSQL_HOME: join(orvel.userDataPath, "run", id, "conf", "mariadb") };
-  const { status } = spawnSync(program, ["--extended-insert=FALSE", "local"], { env, stdio: ["ignore", output, 2] });
+function dumpByHand(orvel: Orvel, shop: AddedSite): void {
+  const output = openSync(join(shop.path, "app", "by-hand.sql"), "w");
+  runClient(orvel, shop, "mysqldump", ["--extended-insert=FALSE", "local"], ["ignore", output]);
   closeSync(output);
-  if (status !== 0) throw new Error("The dump has failed.");
 }
 
 const time: Measurement = {

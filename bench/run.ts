@@ -1,4 +1,5 @@
 import { addons } from "./addons.ts";
+import { backups } from "./backups.ts";
 import { cli } from "./cli.ts";
 import { cloneSite } from "./cloneSite.ts";
 import { download } from "./download.ts";
@@ -26,6 +27,7 @@ const measurements = [
   ...exportSite,
   ...importSite,
   ...importSQL,
+  ...backups,
   ...cli,
 ];
 const word = process.argv[2]?.toLowerCase() ?? "";

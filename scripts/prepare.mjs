@@ -5,6 +5,7 @@ import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync 
 import { delimiter, dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
+import { assembleBackupPrograms, listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
@@ -104,6 +105,7 @@ function installPrograms(purposes) {
     ...listMissingWordPress(),
     ...listMissingComposer(),
     ...listMissingSsh(),
+    ...listMissingBackupPrograms(),
     ...listMissingAdminer(),
   ];
   if (names.length === 0) return;
@@ -171,6 +173,7 @@ export function prepare({ forTests = false } = {}) {
   assembleWordPress();
   assembleComposer();
   assembleSsh();
+  assembleBackupPrograms();
   assembleAdminer();
   assembleCredits();
   buildWindows();

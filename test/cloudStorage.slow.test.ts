@@ -2,6 +2,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { answerConsent } from "./support/answerConsent.ts";
+import { answerSignIn } from "./support/answerSignIn.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
@@ -15,17 +16,6 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const connectButton = (id: Parameters<typeof block>[0]) => block(id).getByRole("button", { name: "Connect" });
 const openedPages = async () =>
   (await orvel.acts()).filter(({ act }) => act === "openExternal").map(({ args }) => String(args[0]));
-
-/** Signs in on the page that the application has opened in the user's browser, and returns what stands there at the end. */
-async function answerSignIn(address: string, decision: "Allow" | "Deny", account = "ann@example.test") {
-  const signIn = await browser.newPage();
-  await signIn.goto(address);
-  await signIn.getByLabel("Account").selectOption(account);
-  await signIn.getByRole("button", { name: decision }).click();
-  const result = await signIn.getByRole("heading").textContent();
-  await signIn.close();
-  return result;
-}
 
 beforeAll(async () => {
   [browser, outside] = await Promise.all([launchBrowser(), startStandIns("dropbox", "googleDrive")]);
@@ -50,9 +40,9 @@ test("accounts of both providers are connected side by side, and stay until they
   await expect.poll(openedPages).toHaveLength(2);
   expect(await page.getByText("Waiting for your browser…").count()).toBe(2);
   const [googleDrive = "", dropbox = ""] = await openedPages();
-  expect(await answerSignIn(dropbox, "Allow", "bea@example.test")).toBe("Success! Authorization complete");
+  expect(await answerSignIn(browser, dropbox, "Allow", "bea@example.test")).toBe("Success! Authorization complete");
   await block("dropbox-accounts").getByText("bea@example.test").waitFor();
-  expect(await answerSignIn(googleDrive, "Allow")).toBe("Success! Authorization complete");
+  expect(await answerSignIn(browser, googleDrive, "Allow")).toBe("Success! Authorization complete");
   await block("google-drive-accounts").getByText("ann@example.test").waitFor();
 
   await page.reload();
@@ -70,7 +60,7 @@ test("who denies access learns why nothing is connected, and can try again", asy
   const before = await openedPages();
   await connectButton("dropbox-accounts").click();
   await expect.poll(openedPages).toHaveLength(before.length + 1);
-  expect(await answerSignIn((await openedPages()).at(-1)!, "Deny")).toBe("Authorization failed");
+  expect(await answerSignIn(browser, (await openedPages()).at(-1)!, "Deny")).toBe("Authorization failed");
   await page.getByText("Dropbox could not be connected. Access was denied in the browser.").waitFor();
   await expect.poll(() => page.getByText("Waiting for your browser…").count()).toBe(0);
   expect(await connectButton("dropbox-accounts").isEnabled()).toBe(true);

@@ -14,8 +14,7 @@ type ComingService =
   | "liveLinks"
   | "rsync"
   | "velPull"
-  | "velPush"
-  | "backupService";
+  | "velPush";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
 const startOrder: Record<ListeningService | ComingService, true> = {

@@ -1,4 +1,5 @@
 import type { AdminerService } from "../features/adminer/AdminerService.ts";
+import type { BackupService } from "../features/backups/BackupService.ts";
 import type { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { CliSocketService } from "../features/cli/CliSocketService.ts";
@@ -25,6 +26,7 @@ import type { SitesFloor } from "../sites/SitesFloor.ts";
  */
 export interface Services extends SitesFloor, AccountsFloor {
   adminer: AdminerService;
+  backupService: BackupService;
   blueprints: BlueprintsService;
   capiPolling: PollingService;
   cliInstaller: CliInstaller;

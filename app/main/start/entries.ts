@@ -23,6 +23,7 @@ import { AdminerService } from "../features/adminer/AdminerService.ts";
 import { AnalyticsV2Service } from "../platform/analytics/AnalyticsV2Service.ts";
 import { DropboxService } from "../accounts/cloudStorage/DropboxService.ts";
 import { GoogleDriveService } from "../accounts/cloudStorage/GoogleDriveService.ts";
+import { BackupService } from "../features/backups/BackupService.ts";
 import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
 import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
@@ -111,6 +112,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     appEvent: { transient: AppEvent },
     appMenu: { singleton: AppMenu },
     appState: { singleton: AppStateService },
+    backupService: { singleton: BackupService },
     blueprints: { singleton: BlueprintsService },
     browserManager: { singleton: BrowserManagerService },
     cache: { transient: Cache },

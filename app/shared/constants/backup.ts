@@ -10,3 +10,6 @@ export const BACKUP_PASSWORD_CANCELLED_MESSAGE = "Backup password entry cancelle
 /** The keys of the services that keep backups. They stand in stored files and name the remotes of `rclone`. */
 export const storageProviders = ["dropbox", "googleDrive"] as const;
 export type StorageProvider = (typeof storageProviders)[number];
+
+/** In the folder of each site: the patterns of what its backups leave out. */
+export const IGNORE_FILE_NAME = ".orvelbackupaddonignore.txt";

@@ -2,6 +2,7 @@ import type { AppState } from "../types/AppState.ts";
 import type { AccountEvents, AccountReads, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
+import type { BackupRequests } from "./backupMessages.ts";
 import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
@@ -15,7 +16,7 @@ export interface IpcEvents
   extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, HostingEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
-export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests {}
+export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests, BackupRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads extends AccountReads {

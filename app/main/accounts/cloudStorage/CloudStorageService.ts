@@ -93,10 +93,13 @@ export abstract class CloudStorageService {
     return this.#provider.client.clientId;
   }
 
-  /** Returns a token that is valid for some minutes more. Fails with a reason that users understand. */
-  async getValidAccessToken(accountId: string): Promise<string> {
+  /**
+   * Returns a token that is valid for some minutes more, or as long as the caller needs it, if the provider gives such
+   * ones. Fails with a reason that users understand.
+   */
+  async getValidAccessToken(accountId: string, neededSeconds?: number): Promise<string> {
     try {
-      return await this.#tokens.getValidAccessToken(accountId);
+      return await this.#tokens.getValidAccessToken(accountId, neededSeconds);
     } catch (error) {
       if (error instanceof TokenNotFoundError) throw error;
       throw new Error(describeFailure(error, this.#provider.name), { cause: error });

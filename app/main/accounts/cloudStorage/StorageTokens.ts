@@ -11,7 +11,6 @@ interface Options {
   logger: Logger;
 }
 
-/** Whoever begins a backup with a token has to get through with it. */
 const marginSeconds = 5 * 60;
 
 /** The tokens of all accounts at one provider, in one encrypted record. */
@@ -24,13 +23,13 @@ export class StorageTokens {
   }
 
   /** Fails as `OAuthTokenManager` does. */
-  getValidAccessToken(accountId: string): Promise<string> {
+  getValidAccessToken(accountId: string, neededSeconds?: number): Promise<string> {
     let manager = this.#managers.get(accountId);
     if (!manager) {
       manager = this.#createManager(accountId);
       this.#managers.set(accountId, manager);
     }
-    return manager.getValidAccessToken();
+    return manager.getValidAccessToken(neededSeconds);
   }
 
   store(accountId: string, tokens: OAuthTokens): void {

@@ -14,7 +14,7 @@ export interface TokenRecord {
 interface Options {
   client: OAuthClient;
   record: TokenRecord;
-  /** Tokens that expire sooner are renewed first. */
+  /** Tokens that expire sooner are renewed first, unless the caller needs one for longer. */
   marginSeconds: number;
   logger: Logger;
 }
@@ -41,8 +41,8 @@ export class OAuthTokenManager {
    * Throws a `TokenNotFoundError` if nobody is signed in any more. After any other failure, such as a lost connection, a
    * later call can succeed.
    */
-  async getValidAccessToken(): Promise<string> {
-    const { record, marginSeconds } = this.#options;
+  async getValidAccessToken(marginSeconds = this.#options.marginSeconds): Promise<string> {
+    const { record } = this.#options;
     const tokens = record.read();
     if (!tokens) throw new TokenNotFoundError();
     if (!isTokenExpired(tokens.expiresAt, marginSeconds)) return tokens.accessToken;

@@ -4,8 +4,13 @@ import { truncateList } from "../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { quoteName, quoteText } from "../siteDatabase/quoteSql.ts";
-import type { ImporterServices } from "./importers.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
+
+type DumpImportServices = Pick<
+  SitesFloor,
+  "desktopShell" | "importSQLFile" | "runSiteSQLCmd" | "siteProcessManager" | "siteProgress"
+>;
 
 interface Options {
   site: Site;
@@ -16,10 +21,10 @@ interface Options {
 
 /** Replaces the database of a running site by the dumps of another one. */
 export class DumpImport {
-  readonly #services: ImporterServices;
+  readonly #services: DumpImportServices;
   readonly #options: Options;
 
-  constructor(services: ImporterServices, options: Options) {
+  constructor(services: DumpImportServices, options: Options) {
     this.#services = services;
     this.#options = options;
   }

@@ -43,7 +43,15 @@ const write = (files: Record<string, string | Buffer>) => {
   }
 };
 const createExporter = (ignoredPatterns = "", foreignPaths = [dest]) =>
-  new Exporter({ site, dest, ignoredPatterns, foreignPaths, showProgress, logger: getLogger({}) });
+  new Exporter({
+    site,
+    folder: site.longPath,
+    dest,
+    ignoredPatterns,
+    foreignPaths,
+    showProgress,
+    logger: getLogger({}),
+  });
 
 /** Unpacks the archive with a common program, which also checks it. */
 function unzip(): string {

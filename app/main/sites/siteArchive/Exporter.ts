@@ -10,7 +10,9 @@ import { holds, toRealPath } from "../registry/siteFolders.ts";
 import { type EntryInfo, ZipWriter } from "./ZipWriter.ts";
 
 interface Options {
+  /** Its record goes into the archive. */
   site: Site;
+  folder: string;
   /** Where to write the archive. */
   dest: string;
   /** Glob patterns, separated by commas. */
@@ -36,9 +38,9 @@ export class Exporter {
   readonly #foreignPaths: Set<string>;
 
   constructor(options: Options) {
-    const { site, ignoredPatterns, foreignPaths } = options;
+    const { folder, ignoredPatterns, foreignPaths } = options;
     this.#options = options;
-    this.#folder = site.longPath;
+    this.#folder = folder;
     const patterns = ignoredPatterns.split(",").map((pattern) => pattern.trim());
     this.#isIgnored = picomatch([...defaultIgnoredPatterns, ...patterns.filter(Boolean)], { dot: true });
     // People may reach the same folder on different ways.

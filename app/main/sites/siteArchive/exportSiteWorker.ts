@@ -11,6 +11,8 @@ import { Exporter } from "./Exporter.ts";
 
 export interface ExportJob {
   site: SiteJSON;
+  /** Of the files, if the site itself has others. Then it shows no progress. */
+  folder?: string;
   filter: string;
   /** Where the archive will be. */
   outputPath: string;
@@ -30,10 +32,13 @@ startWorker<ExportJob>("exportSiteWorker", async (job, logger) => {
   const site = new Site(job.site);
   const exporter = new Exporter({
     site,
+    folder: job.folder ?? site.longPath,
     dest: job.unfinishedPath,
     ignoredPatterns: job.filter,
     foreignPaths: [job.outputPath, unfinishedFolder],
-    showProgress: (siteMessage) => process.send!({ siteID: site.id, siteMessage } satisfies WorkerMessage),
+    showProgress: (siteMessage) => {
+      if (!job.folder) process.send!({ siteID: site.id, siteMessage } satisfies WorkerMessage);
+    },
     logger,
   });
   await exporter.run().catch((error: unknown) => {

@@ -42,11 +42,20 @@ export async function writeSiteArchive(services: Collaborators, site: Site, opti
     notifyAndThrow("Error when exporting site", `Could not dump database from ${site.name}`),
   );
   const needsAddons = filters.has("exportSiteFileFilter");
-  await putInPlace(outputPath, async (unfinishedPath) => {
-    const job: ExportJob = { site: site.toJSON(), filter, outputPath, unfinishedPath, needsAddons };
-    const write = () => runWorker(workerPath, job, workerEnvironment);
-    await noteFolders(services).during(site.id, dirname(unfinishedPath), write);
-  }).catch(notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`));
+  await archiveFolder(services, { site: site.toJSON(), filter, needsAddons, outputPath }).catch(
+    notifyAndThrow("Error when compressing site", `Could not compress ${site.name}`),
+  );
+}
+
+/** Only packs what is there. */
+export async function archiveFolder(
+  services: Pick<SitesFloor, "userData">,
+  job: Omit<ExportJob, "unfinishedPath">,
+): Promise<void> {
+  await putInPlace(job.outputPath, async (unfinishedPath) => {
+    const write = () => runWorker(workerPath, { ...job, unfinishedPath }, workerEnvironment);
+    await noteFolders(services).during(job.site.id, dirname(unfinishedPath), write);
+  });
 }
 
 /** Deletes the halves that are left when even the worker could not do so, as after a power failure. */

@@ -59,7 +59,7 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
   }
 }
 
-const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
+export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
 
 /** Also true for links that lead nowhere. Throws when nobody may look, since the file may well be there. */
 const isThere = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;

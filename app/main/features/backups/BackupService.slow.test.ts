@@ -1,0 +1,241 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from "node:fs";
+import { join, resolve } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
+import { processContext } from "../../../shared/processContext.ts";
+import { UserData } from "../../platform/app/UserData.ts";
+import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { BackupService } from "./BackupService.ts";
+import { dumpPath } from "./backupContent.ts";
+
+const account = { provider: "dropbox" as const, accountId: "dbid:AAA" };
+
+let fixture: SiteFixture;
+let service: BackupService;
+let site: Site;
+/** Stands for the user's storage. */
+let storage: string;
+let rows: string;
+let toasts: string[];
+/** To the password prompts, in order. */
+let answers: { submitted: boolean; password?: string }[];
+/** Replace them to see what a failure does. */
+let importSQLFile: (site: Site, path: string) => Promise<void>;
+let getValidAccessToken: () => Promise<string>;
+
+beforeEach(() => {
+  fixture = new SiteFixture();
+  processContext.shellPaths!.resourcesPath = resolve("extraResources");
+  storage = join(fixture.folder, "storage");
+  mkdirSync(storage);
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "alias");
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_REMOTE", storage);
+  UserData.secrets = {
+    isAvailable: () => true,
+    encrypt: (text) => Buffer.from(text),
+    decrypt: (data) => data.toString(),
+  };
+  toasts = [];
+  answers = [];
+  fixture.messages.on("showToast", (_event, { message }: { message: string }) => toasts.push(message));
+  fixture.messages.on("backup:requestPassword", (_event, _request, replyChannel: string) => {
+    queueMicrotask(() => fixture.messages.emitJson(replyChannel, JSON.stringify([answers.shift()])));
+  });
+  importSQLFile = async (_site, path) => fixture.write({ [rows]: readFileSync(path, "utf8") });
+  getValidAccessToken = async () => "token";
+  const provider = {
+    getAccount: () => ({ id: account.accountId, email: "ann@shop.example" }),
+    getAccounts: () => [{ id: account.accountId, email: "ann@shop.example" }],
+    getClientId: () => "client",
+    getValidAccessToken: () => getValidAccessToken(),
+  };
+  const siteDatabase = {
+    waitForDB: async () => true,
+    dump: async (_site: Site, path: string) => fixture.write({ [path]: readFileSync(rows, "utf8") }),
+  };
+  const services = Object.create(fixture.services, {
+    dropbox: { value: provider },
+    googleDrive: { value: { ...provider, getAccounts: () => [] } },
+    siteDatabase: { value: siteDatabase },
+    runSiteSQLCmd: { value: async () => "" },
+    importSQLFile: { value: (...args: Parameters<typeof importSQLFile>) => importSQLFile(...args) },
+    changeSiteDomain: { value: { changeSiteDomainToHost: async () => {} } },
+  }) as SiteFixture["services"];
+  service = new BackupService(services);
+  site = fixture.addSite("shop", { mysql: { database: "local", user: "root", password: "secret" } });
+  rows = join(site.paths.runData, "mysql", "data", "rows");
+  fixture.write({
+    [rows]: "old rows",
+    [join(site.longPath, "conf", "php.ini")]: "own",
+    [join(site.paths.webRoot, "index.php")]: "old",
+    [join(site.paths.webRoot, "wp-content", "uploads", "cake [1].jpg")]: "old",
+    [join(site.paths.webRoot, "wp-content", "cache", "page.html")]: "old",
+  });
+  symlinkSync("../index.php", join(site.paths.webRoot, "wp-content", "link"));
+  fixture.running.add("shop");
+});
+afterEach(() => {
+  fixture.close();
+  vi.unstubAllEnvs();
+});
+
+const describeSite = () =>
+  Object.fromEntries(
+    readdirSync(site.longPath, { recursive: true, encoding: "utf8" })
+      .map((name) => [name, lstatSync(join(site.longPath, name))] as const)
+      .filter(([, item]) => !item.isDirectory())
+      .map(([name, item]) => {
+        const path = join(site.longPath, name);
+        return [name, item.isSymbolicLink() ? readlinkSync(path) : readFileSync(path, "utf8")];
+      }),
+  );
+
+async function backUp(note = ""): Promise<BackupMetadata> {
+  await service.createBackup({ site, ...account, note });
+  const [backup] = await service.listBackups({ site, ...account });
+  return backup!;
+}
+
+test("backs a site up, and brings back what it was", async () => {
+  const before = describeSite();
+  const backup = await backUp("Before the sale");
+  expect(backup).toMatchObject({ siteName: "shop", note: "Before the sale", accountId: "AAA", provider: "dropbox" });
+  fixture.write({
+    [rows]: "new rows",
+    [join(site.paths.webRoot, "index.php")]: "new",
+    [join(site.paths.webRoot, "new.php")]: "new",
+    [join(site.paths.webRoot, "wp-content", "cache", "page.html")]: "new",
+    [join(site.longPath, "conf", "php.ini")]: "new",
+  });
+  rmSync(join(site.paths.webRoot, "wp-content", "uploads"), { recursive: true });
+  await service.restoreBackup({ site, ...account, snapshotId: backup.snapshotId });
+
+  const ignoreFile = ".orvelbackupaddonignore.txt";
+  expect(describeSite()).toEqual({
+    ...before,
+    // Neither is in the backup.
+    "app/public/wp-content/cache/page.html": "new",
+    "conf/php.ini": "new",
+    [dumpPath]: "old rows",
+    [ignoreFile]: readFileSync(join("extraResources", "backup-default-ignore-file"), "utf8"),
+  });
+  expect(readFileSync(rows, "utf8")).toBe("old rows");
+  expect(toasts).toEqual(["Backup created for: shop", "Backup restored: shop"]);
+});
+
+test.each([
+  [
+    "the storage has lost the backup",
+    "",
+    () => rmSync(join(storage, repositoryId(), "snapshots"), { recursive: true }),
+  ],
+  ["the database refuses the dump", "", () => (importSQLFile = () => Promise.reject(new Error("Out of memory")))],
+  [
+    "the user gives no password",
+    "cancelled",
+    () => {
+      forgetPassword();
+      answers = [{ submitted: true, password: "wrong" }, { submitted: false }];
+    },
+  ],
+])("a site stays what it is when %s", async (_, outcome, breakSomething) => {
+  const { snapshotId } = await backUp();
+  await service.rekeyResticRepos({ site, ...account, password: "own" });
+  fixture.write({ [join(site.paths.webRoot, "index.php")]: "new", [rows]: "new" });
+  const before = describeSite();
+  breakSomething();
+
+  await expect(service.restoreBackup({ site, ...account, snapshotId })).rejects.toThrow(outcome);
+
+  expect([describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new"]);
+  // Who gives no password knows why nothing has happened.
+  expect(toasts.slice(1).join()).toMatch(outcome ? /^$/ : /^Restore failed for shop: /);
+  expect(listSecrets()).toEqual([]);
+});
+
+test("another computer opens backups with a password of the user's own, and takes up what a killed one has left", async () => {
+  const { snapshotId, resticRepoId } = await backUp();
+  await service.rekeyResticRepos({ site, ...account, password: "own" });
+  expect(service.hasCustomPassword({ ...account, resticRepoId })).toBe(true);
+  await killBackup("own");
+  forgetPassword();
+  answers = [
+    { submitted: true, password: "wrong" },
+    { submitted: true, password: "own" },
+  ];
+
+  await service.deleteBackup({ site, ...account, snapshotId });
+
+  expect(answers).toEqual([]);
+  expect(service.hasCustomPassword({ ...account, resticRepoId })).toBe(true);
+  expect(await service.listBackups({ site, ...account })).toEqual([]);
+});
+
+test("a backup whose record can't be uploaded shows up later, and records with odd ids never", async () => {
+  fixture.write({ [join(storage, "metadata")]: "in the way" });
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("metadata");
+  expect(toasts).toEqual([expect.stringContaining("Backup failed for shop: ")]);
+  expect(listSecrets()).toEqual([]);
+
+  rmSync(join(storage, "metadata"));
+  const [backup] = await service.listBackups({ site, ...account });
+  expect(backup).toMatchObject({ siteId: "shop" });
+
+  const odd = { ...backup, snapshotId: "../../../thesis" };
+  fixture.write({
+    [join(storage, "metadata", "x", "snapshot-1.json")]: JSON.stringify(odd),
+    [join(storage, "metadata", "x", "snapshot-2.json")]: JSON.stringify({ ...backup, resticRepoId: "--repo=x" }),
+    [join(storage, "metadata", "x", "snapshot-3.json")]: "{",
+  });
+  expect(await service.getSnapshots()).toEqual([backup]);
+  await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
+});
+
+test("a backup that outlives its access to the storage goes on with a new one", async () => {
+  await backUp();
+  const place = join(storage, repositoryId());
+  let count = 0;
+  getValidAccessToken = async () => {
+    // The third is asked for right before the backup begins.
+    count++;
+    if (count === 3) renameSync(place, `${place}-away`);
+    if (count === 4) renameSync(`${place}-away`, place);
+    return count < 4 ? "token" : "new token";
+  };
+  await backUp();
+  expect(await service.listBackups({ site, ...account })).toHaveLength(2);
+});
+
+const repositoryId = () => fixture.services.siteData.getSite("shop")!.remoteBackups!.resticRepoId!;
+
+const forgetPassword = () => fixture.services.userData.remove("backup-restic-passwords");
+
+/** The folders of operations, and the site's record with its passwords. */
+const listSecrets = () => [
+  ...readdirSync(join(processContext.shellPaths!.userDataPath, "backups", "operations")),
+  ...readdirSync(site.longPath).filter((name) => name.endsWith(".json")),
+];
+
+/** restic then leaves its lock behind. */
+async function killBackup(password: string): Promise<void> {
+  const passwordFile = join(fixture.folder, "password");
+  fixture.write({ [passwordFile]: password });
+  const repository = join(storage, repositoryId());
+  const args = ["backup", "--stdin", "--no-cache", "--repo", repository, "--password-file", passwordFile];
+  const restic = spawn("restic", args, { stdio: ["pipe", "ignore", "inherit"] });
+  await vi.waitUntil(() => readdirSync(join(repository, "locks")).length > 0, 20_000);
+  restic.kill("SIGKILL");
+  await once(restic, "close");
+}

@@ -1,0 +1,322 @@
+import { join } from "node:path";
+import { IGNORE_FILE_NAME, storageProviders } from "../../../shared/constants/backup.ts";
+import { toFileName } from "../../../shared/helpers/toFileName.ts";
+import type { BackupRequests, SnapshotAddress, StorageAccount } from "../../../shared/ipc/backupMessages.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
+import type { ToastRequest } from "../../../shared/types/ToastRequest.ts";
+import { describeReason } from "../../../node/describeReason.ts";
+import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import type { BackupTools } from "./BackupTools.ts";
+import { type BackupServices, createBackup } from "./createBackup.ts";
+import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
+import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
+import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./passwords/resticPasswords.ts";
+import { duringOperation, removeLeftOperations } from "./programs/duringOperation.ts";
+import { type CloudProviders, RcloneClient } from "./programs/RcloneClient.ts";
+import { type Repository, ResticClient } from "./programs/ResticClient.ts";
+import { replaceContent, type RestoreServices, restoreWithRetry } from "./restoreSite.ts";
+import { getResticRepoIds, Snapshots } from "./Snapshots.ts";
+import { getAccountIds } from "./storage/getAccountIds.ts";
+import { checkSnapshotId } from "./storage/pathHelpers.ts";
+import { zipSnapshot } from "./zipSnapshot.ts";
+
+type Collaborators = BackupServices &
+  RestoreServices &
+  Pick<
+    SitesFloor & AccountsFloor,
+    "addIpcAsyncListener" | "analyticsV2" | "dropbox" | "googleDrive" | "orvelLogger" | "sendIPCEvent" | "userData"
+  >;
+
+type Request<Channel extends keyof BackupRequests> = Parameters<BackupRequests[Channel]>[0];
+
+/** Keeps sites in the user's cloud storage, and brings them back from there. */
+export class BackupService {
+  static readonly BackupPasswordCancelledError = BackupPasswordCancelledError;
+  readonly #services: Collaborators;
+  readonly #cloudProviders: CloudProviders;
+  readonly #tools: BackupTools;
+  readonly #snapshots: Snapshots;
+
+  constructor(services: Collaborators) {
+    const { desktopShell, dropbox, googleDrive, orvelLogger, sendIPCEvent, userData } = services;
+    const logger = orvelLogger.child({ thread: "main", class: "BackupService" });
+    const cloudProviders = { dropbox, googleDrive };
+    const resticClient = new ResticClient({ logger });
+    const rcloneClient = new RcloneClient({ logger, cloudProviders });
+    const access = new RepositoryAccess({
+      cloudProviders,
+      desktopShell,
+      logger,
+      rcloneClient,
+      resticClient,
+      sendIPCEvent,
+      userData,
+    });
+    this.#services = services;
+    this.#cloudProviders = cloudProviders;
+    this.#tools = { access, logger, rcloneClient, resticClient };
+    this.#snapshots = new Snapshots(this.#tools);
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener } = this.#services;
+    removeLeftOperations().catch((error: unknown) =>
+      this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
+    );
+    addIpcAsyncListener("backup:createBackup", (request) => this.createBackup(request));
+    addIpcAsyncListener("backup:restoreBackup", (request) => this.restoreBackup(request));
+    addIpcAsyncListener("backup:downloadZip", (request) => this.downloadZip(request));
+    addIpcAsyncListener("backup:downloadZipForSnapshot", (backup) => this.downloadSnapshotAsZip(backup));
+    addIpcAsyncListener("backup:listBackups", (request) => this.listBackups(request));
+    addIpcAsyncListener("backup:getSnapshots", (accounts) => this.getSnapshots(accounts));
+    addIpcAsyncListener("backup:getAccounts", () => this.getAccounts());
+    addIpcAsyncListener("backup:editBackupDescription", (request) => this.editBackupDescription(request));
+    addIpcAsyncListener("backup:editSnapshotDescription", (request) => this.editSnapshotDescription(request));
+    addIpcAsyncListener("backup:deleteBackup", (request) => this.deleteBackup(request));
+    addIpcAsyncListener("backup:deleteSnapshot", (request) => this.deleteSnapshot(request));
+    addIpcAsyncListener("backup:rekeyResticRepos", (request) => this.rekeyResticRepos(request));
+    addIpcAsyncListener("backup:hasCustomPassword", (request) => this.hasCustomPassword(request));
+    addIpcAsyncListener("backup:openFileAtPath", (path) => this.openFilePath(path));
+  }
+
+  async createBackup({ site: { id }, provider, accountId, note }: Request<"backup:createBackup">): Promise<void> {
+    const { name } = this.#getSite(id);
+    const outcome = { success: `Backup created for: ${name}`, failure: `Backup failed for ${name}` };
+    await this.#tellOutcome(outcome, () =>
+      this.#track("v2_backup_created", { provider, hasDescription: Boolean(note) }, async () => {
+        await this.#ensureSiteIsRunning(id);
+        await this.#services.siteProgress.during(id, "backing_up", "Starting backup", () =>
+          createBackup(this.#services, this.#tools, this.#getSite(id), { provider, accountId, note }),
+        );
+      }),
+    );
+  }
+
+  async restoreBackup({ site: { id }, snapshotId, ...request }: Request<"backup:restoreBackup">): Promise<void> {
+    const { siteChanges, siteProgress } = this.#services;
+    const { name } = this.#getSite(id);
+    // Each attempt with a password takes its own turn in the site's queue, so that nothing waits for the user there.
+    const restore = () =>
+      this.#open({ ...this.#toRepository(id, request), loadingTitle: "Restoring backup..." }, (repository) =>
+        siteChanges.prepare(this.#getSite(id), async (newContent) => {
+          siteProgress.show(id, "Restoring snapshot to temporary folder");
+          await restoreWithRetry(this.#tools, repository, { snapshotId, targetDir: newContent });
+          await replaceContent(this.#services, this.#getSite(id), newContent, this.#tools.logger);
+        }),
+      );
+    const outcome = { success: `Backup restored: ${name}`, failure: `Restore failed for ${name}` };
+    await this.#tellOutcome(outcome, () =>
+      this.#track("v2_backup_restored", { provider: request.provider }, async () => {
+        await this.#ensureSiteIsRunning(id);
+        await siteProgress.during(id, "restoring_backup", "Preparing restore", restore);
+      }),
+    );
+  }
+
+  /** Brings the files of a backup into a folder. */
+  async restoreSnapshotFromRepo(backup: SnapshotAddress & { targetDir: string }): Promise<{ restoredPath: string }> {
+    await this.#restoreInto(backup.targetDir, backup, "Restoring backup...");
+    return { restoredPath: backup.targetDir };
+  }
+
+  async downloadZip({ site: { id }, ...request }: Request<"backup:downloadZip">): Promise<void> {
+    const { siteProgress } = this.#services;
+    const { name } = this.#getSite(id);
+    const backup = { ...request, ...this.#toRepository(id, request) };
+    const outcome = { success: "Backup downloaded.", failure: "Failed to download backup" };
+    await this.#tellOutcome(outcome, () =>
+      siteProgress.during(id, "downloading_backup", "Downloading backup", () =>
+        this.#downloadZip(backup, name, (step) => siteProgress.show(id, step)),
+      ),
+    );
+  }
+
+  async downloadSnapshotAsZip(backup: Request<"backup:downloadZipForSnapshot">): Promise<void> {
+    await this.#downloadZip(backup, backup.siteName);
+  }
+
+  async listBackups({ site: { id }, provider, accountId }: Request<"backup:listBackups">): Promise<BackupMetadata[]> {
+    return await this.#snapshots.listOfSite(this.#getSite(id), { provider, accountId });
+  }
+
+  async getSnapshots(accounts = this.getAccounts()): Promise<BackupMetadata[]> {
+    return await this.#snapshots.listOfAccounts(accounts.map(({ id, provider }) => ({ provider, accountId: id })));
+  }
+
+  /** Those of Dropbox come first. */
+  getAccounts(): ReturnType<BackupRequests["backup:getAccounts"]> {
+    return storageProviders.flatMap((provider) =>
+      this.#cloudProviders[provider].getAccounts().map((account) => ({ ...account, provider })),
+    );
+  }
+
+  async editBackupDescription(request: Request<"backup:editBackupDescription">): Promise<void> {
+    const { siteProgress } = this.#services;
+    const { id } = request.site;
+    const backup = { ...request, ...this.#toRepository(id, request) };
+    await siteProgress.during(id, "backing_up", "Updating backup description", () =>
+      this.#editDescription(backup, request.newDescription, (step) => siteProgress.show(id, step)),
+    );
+  }
+
+  async editSnapshotDescription(request: Request<"backup:editSnapshotDescription">): Promise<void> {
+    await this.#editDescription(request.backup, request.newDescription);
+  }
+
+  async deleteBackup(request: Request<"backup:deleteBackup">): Promise<void> {
+    const { siteProgress } = this.#services;
+    const { id } = request.site;
+    const backup = { ...request, ...this.#toRepository(id, request) };
+    await siteProgress.during(id, "deleting_backup", "Deleting backup", () =>
+      this.deleteSnapshot(backup, (step) => siteProgress.show(id, step)),
+    );
+  }
+
+  async deleteSnapshot(backup: SnapshotAddress, tellStep?: (step: string) => void): Promise<void> {
+    await this.#track("v2_backup_deleted", { provider: backup.provider }, () =>
+      this.#snapshots.delete(backup, tellStep),
+    );
+  }
+
+  /** Changes the password of all repositories of a site. Those that were changed before a failure keep the new one. */
+  async rekeyResticRepos(request: Request<"backup:rekeyResticRepos">): Promise<void> {
+    const { site, provider, accountId, password } = request;
+    const { userData } = this.#services;
+    const { remoteBackups, orvelBackupRepoID } = this.#getSite(site.id);
+    const repoIds = getResticRepoIds({
+      remoteBackups: { resticRepoId: remoteBackups?.resticRepoId || request.resticRepoId || "" },
+      orvelBackupRepoID: orvelBackupRepoID || request.orvelBackupRepoId || "",
+    }).toReversed();
+    if (repoIds.length === 0) throw new Error(`No backup repository found for site ${site.id}`);
+    const { safeId } = getAccountIds(provider, accountId);
+    for (const resticRepoId of repoIds) {
+      const opening = { provider, accountId, resticRepoId, loadingTitle: "Updating password..." };
+      await this.#open({ ...opening, savePasswordOnSuccess: false }, async (repository, folder) => {
+        const newPasswordPath = this.#tools.resticClient.createPasswordFile(password, folder, "new-restic-password");
+        await this.#tools.resticClient.rekeyRepository(repository, newPasswordPath);
+        setResticPasswordForRepo(userData, { provider, safeAccountId: safeId, resticRepoId }, password);
+      });
+    }
+  }
+
+  /** As far as this computer knows. */
+  hasCustomPassword(request: Request<"backup:hasCustomPassword">): boolean {
+    const { provider, accountId, resticRepoId, orvelBackupRepoId } = request;
+    const { userData } = this.#services;
+    const { safeId } = getAccountIds(provider, accountId);
+    return [resticRepoId, orvelBackupRepoId].some(
+      (repoId) =>
+        repoId &&
+        getResticPasswordForRepo(userData, { provider, safeAccountId: safeId, resticRepoId: repoId }) !==
+          getDefaultPassword(userData),
+    );
+  }
+
+  /** Only ignore files of sites: pages could have any program started otherwise. */
+  async openFilePath(path: string): Promise<void> {
+    const { desktopShell, siteData } = this.#services;
+    const site = siteData.readSites().find(({ longPath }) => join(longPath, IGNORE_FILE_NAME) === path);
+    if (!site) throw new Error(`${path} is not the ignore file of a site.`);
+    await desktopShell.desktop.openPath(getIgnoreFilePath(site));
+  }
+
+  async #downloadZip(backup: SnapshotAddress, siteName: string, tellStep = (_step: string) => {}): Promise<void> {
+    const { desktopShell } = this.#services;
+    const downloads = desktopShell.app.getPath("downloads");
+    const zipPath = join(downloads, `${toFileName(siteName)}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
+    await this.#track("v2_backup_zip_downloaded", { provider: backup.provider }, () =>
+      duringOperation(async (folder) => {
+        tellStep("Restoring snapshot to temporary folder");
+        await this.#restoreInto(folder, backup, "Downloading backup...");
+        tellStep("Creating zip file in Downloads");
+        await zipSnapshot(this.#services, folder, zipPath);
+      }),
+    );
+    await desktopShell.desktop.openPath(downloads).catch(() => {});
+  }
+
+  async #restoreInto(targetDir: string, backup: SnapshotAddress, loadingTitle: string): Promise<void> {
+    const { snapshotId } = backup;
+    await this.#open({ ...backup, loadingTitle }, (repository) =>
+      restoreWithRetry(this.#tools, repository, { snapshotId, targetDir }),
+    );
+  }
+
+  async #editDescription(backup: SnapshotAddress, note: string, tellStep?: (step: string) => void): Promise<void> {
+    const properties = { provider: backup.provider, hasDescription: note !== "" };
+    await this.#track("v2_backup_description_edited", properties, () =>
+      this.#snapshots.updateSnapshotMetadata(backup, { note }, tellStep),
+    );
+  }
+
+  async #open<Result>(
+    opening: Omit<Opening, "folder">,
+    action: (repository: Repository, folder: string) => Promise<Result>,
+  ): Promise<Result> {
+    return await duringOperation((folder) =>
+      this.#tools.access.withResticPasswordRetry({ ...opening, folder }, (repository) => action(repository, folder)),
+    );
+  }
+
+  /** Also when somebody else is working on the site, which then has another status. */
+  async #ensureSiteIsRunning(id: string): Promise<void> {
+    const { siteDatabase, siteProcessManager, siteProgress } = this.#services;
+    const site = this.#getSite(id);
+    await siteProgress.during(id, siteProcessManager.getSiteStatus(site), "Ensuring site is running", async () => {
+      if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.start(site);
+      siteProgress.show(id, "Site is running, waiting for database");
+      if (!(await siteDatabase.waitForDB(site))) throw new Error("Database failed to become ready");
+    });
+  }
+
+  #getSite(id: string): Site {
+    const site = this.#services.siteData.getSite(id);
+    if (!site) throw new Error(`Site ${id} not found`);
+    return site;
+  }
+
+  /** Completes a request that names no repository: it means the site's own. */
+  #toRepository(
+    id: string,
+    { provider, accountId, resticRepoId }: StorageAccount & { resticRepoId?: string },
+  ): StorageAccount & { resticRepoId: string } {
+    const [ownRepoId] = getResticRepoIds(this.#getSite(id));
+    const repoId = resticRepoId || ownRepoId;
+    if (!repoId) throw new Error(`No backup repository found for site ${id}`);
+    return { provider, accountId, resticRepoId: repoId };
+  }
+
+  async #track<Result>(event: string, properties: object, task: () => Promise<Result>): Promise<Result> {
+    const record = this.#services.analyticsV2.trackEventWithStatus(event, { ...properties });
+    record("start");
+    try {
+      const result = await task();
+      record("success");
+      return result;
+    } catch (error) {
+      record("failure");
+      throw error;
+    }
+  }
+
+  /** To people who may be somewhere else by now. Those who have cancelled know already. */
+  async #tellOutcome(
+    { success, failure }: { success: string; failure: string },
+    task: () => Promise<void>,
+  ): Promise<void> {
+    const tell = (toastType: ToastRequest["toastType"], message: string) =>
+      this.#services.sendIPCEvent("showToast", { toastTrigger: "backup", toastType, message });
+    try {
+      await task();
+    } catch (error) {
+      if (!(error instanceof BackupPasswordCancelledError)) {
+        this.#tools.logger.error(failure, { error });
+        tell("error", `${failure}: ${describeReason(error)}`);
+      }
+      throw error;
+    }
+    tell("success", success);
+  }
+}

@@ -1,0 +1,120 @@
+import { randomUUID } from "node:crypto";
+import { rm } from "node:fs/promises";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import type { StorageAccount } from "../../../shared/ipc/backupMessages.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
+import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { dumpPath, siteRecordName } from "./backupContent.ts";
+import type { BackupTools } from "./BackupTools.ts";
+import { duringOperation } from "./programs/duringOperation.ts";
+import type { BackupProgress, Repository } from "./programs/ResticClient.ts";
+import { getAccountIds } from "./storage/getAccountIds.ts";
+import { writeMetadataToOutbox } from "./storage/metadata.ts";
+import { getMetadataPath } from "./storage/pathHelpers.ts";
+
+export type BackupServices = Pick<SitesFloor, "siteData" | "siteDatabase" | "siteProgress" | "siteQueue">;
+
+type BackupRequest = StorageAccount & { note?: string | undefined };
+
+/** Adds a backup to the repository of a running site, which the first one creates. */
+export async function createBackup(
+  services: BackupServices,
+  tools: BackupTools,
+  site: Site,
+  { provider, accountId, note }: BackupRequest,
+): Promise<void> {
+  const { siteProgress, siteQueue } = services;
+  const { access, rcloneClient } = tools;
+  const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
+  await duringOperation(async (folder) => {
+    const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
+    const repository = await access.withResticPasswordRetry(opening, async (candidate) => {
+      await ensureResticRepoExists(services, tools, site, candidate);
+      return candidate;
+    });
+    const snapshotId = await siteQueue.run(site.id, () =>
+      storeSite(services, site, (tellProgress) =>
+        // What restic had stored before a failure, it takes up again.
+        access.renewingToken(opening, () => tools.resticClient.createBackup(site, repository, tellProgress)),
+      ),
+    );
+    siteProgress.show(site.id, "Storing backup metadata");
+    const { safeId } = getAccountIds(provider, accountId);
+    const metadata = describeBackup(site, { snapshotId, provider, accountId: safeId, resticRepoId, note });
+    const source = await writeMetadataToOutbox(metadata);
+    const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
+    const { rcloneConfigPath } = repository.configPaths;
+    await access.renewingToken(opening, () => rcloneClient.copyFile({ source, destination, rcloneConfigPath }));
+    await rm(source, { force: true });
+  });
+}
+
+async function ensureResticRepoExists(
+  { siteData, siteProgress }: BackupServices,
+  { resticClient }: BackupTools,
+  site: Site,
+  repository: Repository,
+): Promise<void> {
+  const { resticRepoId } = repository;
+  if (!(await resticClient.checkRepoExists(repository))) {
+    siteProgress.show(site.id, "Creating remote backup folder");
+    await resticClient.initRepository(repository);
+  }
+  if (site.remoteBackups?.resticRepoId === resticRepoId) return;
+  siteProgress.show(site.id, "Storing remote folder ID");
+  siteData.updateSite(site.id, { remoteBackups: { ...site.remoteBackups, resticRepoId } });
+}
+
+/** Puts the database and the record of the site beside its files while `store` runs. */
+async function storeSite<Result>(
+  { siteDatabase, siteProgress }: BackupServices,
+  site: Site,
+  store: (tellProgress: (progress: BackupProgress) => void) => Promise<Result>,
+): Promise<Result> {
+  siteProgress.show(site.id, "Creating database dump");
+  await siteDatabase.dump(site, join(site.longPath, dumpPath));
+  const label = "Creating backup";
+  siteProgress.show(site.id, label);
+  const recordPath = join(site.longPath, siteRecordName);
+  try {
+    // It holds passwords.
+    writeSecureFile(recordPath, JSON.stringify(site));
+    return await store(({ share }) =>
+      siteProgress.show(site.id, { label, stripes: true, progressText: `${Math.floor(share * 100)}%` }),
+    );
+  } finally {
+    await rm(recordPath, { force: true });
+  }
+}
+
+function describeBackup(
+  site: Site,
+  backup: Pick<BackupMetadata, "snapshotId" | "provider" | "accountId" | "resticRepoId"> & {
+    note: string | undefined;
+  },
+): BackupMetadata {
+  const { snapshotId, provider, accountId, resticRepoId, note } = backup;
+  const { id, name, domain, multiSite, services, path } = site;
+  return {
+    snapshotId,
+    siteId: id,
+    siteName: name,
+    siteDomain: domain,
+    multiSite:
+      multiSite === MultiSite.Subdir || multiSite === MultiSite.Subdomain
+        ? { enabled: true, mode: multiSite }
+        : { enabled: false },
+    provider,
+    services,
+    accountId,
+    resticRepoId,
+    timestamp: new Date().toISOString(),
+    hostname: hostname(),
+    ...(note !== undefined && { note }),
+    paths: { site: path, database: join(path, "sql", "orvel-backup-addon-database-dump.sql") },
+  };
+}

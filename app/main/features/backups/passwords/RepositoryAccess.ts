@@ -1,0 +1,148 @@
+import { randomUUID } from "node:crypto";
+import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/backup.ts";
+import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
+import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
+import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
+import type { Repository, ResticClient } from "../programs/ResticClient.ts";
+import { getAccountIds } from "../storage/getAccountIds.ts";
+import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
+
+type Collaborators = Pick<AccountsFloor, "desktopShell" | "sendIPCEvent" | "userData"> & {
+  cloudProviders: CloudProviders;
+  logger: Logger;
+  rcloneClient: RcloneClient;
+  resticClient: ResticClient;
+};
+
+export interface Opening extends StorageAccount {
+  resticRepoId: string;
+  /** Of the operation. It gets the secrets. */
+  folder: string;
+  /** What people read while the password that they have given is tried. */
+  loadingTitle: string;
+  /** Whether the password that works is stored. By default it is. */
+  savePasswordOnSuccess?: boolean;
+}
+
+interface PasswordReply {
+  submitted: boolean;
+  password?: string;
+}
+
+/** How often a backup may go on with a new token. Each lasts at least an hour. */
+const mostTokens = 24;
+
+export class BackupPasswordCancelledError extends Error {
+  override readonly name = "BackupPasswordCancelledError";
+
+  constructor() {
+    super(BACKUP_PASSWORD_CANCELLED_MESSAGE);
+  }
+}
+
+/** Opens repositories, and asks people for passwords that it doesn't know. */
+export class RepositoryAccess {
+  readonly #services: Collaborators;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+  }
+
+  /** Gives the configuration with which `rclone` reaches the account. */
+  async connect({ provider, accountId }: StorageAccount, folder: string): Promise<string> {
+    const { localId } = getAccountIds(provider, accountId);
+    return await this.#services.rcloneClient.createConfigFile({ provider, accountId: localId }, folder);
+  }
+
+  /**
+   * Runs the action with the password that is known, then with the usual one, then with those that the user enters, as long as
+   * the action fails because of it. Don't call this in a site's queue: people may take their time.
+   */
+  async withResticPasswordRetry<Result>(
+    opening: Opening,
+    action: (repository: Repository) => Promise<Result>,
+  ): Promise<Result> {
+    const { sendIPCEvent, userData } = this.#services;
+    const key = { ...opening, safeAccountId: getAccountIds(opening.provider, opening.accountId).safeId };
+    const defaultPassword = getDefaultPassword(userData);
+    let password = getResticPasswordForRepo(userData, key);
+    let hasTriedDefault = password === defaultPassword;
+    let hasAsked = false;
+    try {
+      for (;;) {
+        try {
+          const result = await this.#tryPassword(opening, password, action);
+          if (opening.savePasswordOnSuccess !== false) setResticPasswordForRepo(userData, key, password);
+          return result;
+        } catch (error) {
+          if (!isWrongPasswordError(error)) throw error;
+        }
+        if (hasTriedDefault) {
+          hasAsked = true;
+          password = await this.#promptForResticPassword(opening);
+        } else {
+          // The user may have removed the own password on another computer.
+          this.#services.logger.info("Stored password failed, attempting default password");
+          hasTriedDefault = true;
+          password = defaultPassword;
+        }
+      }
+    } finally {
+      if (hasAsked) sendIPCEvent("backup:closePasswordModal");
+    }
+  }
+
+  /** Runs the task again with a new token if it has failed because the old one has ended meanwhile. */
+  async renewingToken<Result>(
+    { folder, ...account }: StorageAccount & Pick<Opening, "folder">,
+    task: () => Promise<Result>,
+  ): Promise<Result> {
+    const { localId } = getAccountIds(account.provider, account.accountId);
+    const getToken = () => this.#services.cloudProviders[account.provider].getValidAccessToken(localId);
+    let token = await getToken();
+    for (let count = 1; ; count++) {
+      try {
+        return await task();
+      } catch (error) {
+        const newToken = await getToken().catch(() => token);
+        if (newToken === token || count === mostTokens) throw error;
+        this.#services.logger.info("The access to the storage has ended. Going on with a new one.", { error });
+        token = newToken;
+        await this.connect(account, folder);
+      }
+    }
+  }
+
+  async #tryPassword<Result>(
+    { folder, ...opening }: Opening,
+    password: string,
+    action: (repository: Repository) => Promise<Result>,
+  ): Promise<Result> {
+    const configPaths = {
+      rcloneConfigPath: await this.connect(opening, folder),
+      resticPasswordPath: this.#services.resticClient.createPasswordFile(password, folder),
+    };
+    return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+  }
+
+  async #promptForResticPassword({ provider, accountId, loadingTitle }: Opening): Promise<string> {
+    const { cloudProviders, desktopShell, sendIPCEvent } = this.#services;
+    const { localId } = getAccountIds(provider, accountId);
+    const account = cloudProviders[provider].getAccount(localId);
+    const ownerEmail = account?.email || account?.displayName || accountId;
+    const replyChannel = `backup:passwordPrompt:${randomUUID()}`;
+    const ask = () => sendIPCEvent("backup:requestPassword", { provider, ownerEmail, loadingTitle }, replyChannel);
+    const reply = Promise.withResolvers<PasswordReply>();
+    const takeReply = (_event: unknown, answer: PasswordReply) => reply.resolve(answer);
+    desktopShell.messages.once(replyChannel, takeReply);
+    // A window that was closed or loaded anew has lost the question.
+    desktopShell.messages.on("main-window-ready", ask);
+    ask();
+    const { submitted, password } = await reply.promise;
+    desktopShell.messages.off("main-window-ready", ask);
+    if (!submitted || !password) throw new BackupPasswordCancelledError();
+    return password;
+  }
+}

@@ -1,0 +1,96 @@
+import { join } from "node:path";
+import type { StorageProvider } from "../../../../shared/constants/backup.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { ExecError } from "../../../../node/commands/execPromise.ts";
+import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
+import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
+import { buildPathEnv, getRclonePath } from "../storage/pathHelpers.ts";
+import { runTool } from "./runTool.ts";
+
+/** The user's accounts at a provider of cloud storage. */
+export type CloudProvider = Pick<
+  AccountsFloor["dropbox"],
+  "getAccount" | "getAccounts" | "getClientId" | "getValidAccessToken"
+>;
+
+export type CloudProviders = Record<StorageProvider, CloudProvider>;
+
+interface Options {
+  logger: Logger;
+  cloudProviders: CloudProviders;
+}
+
+interface Copy {
+  source: string;
+  /** A folder. Files of the same names are replaced. */
+  destination: string;
+  rcloneConfigPath: string;
+}
+
+/** Providers slow down whoever asks more often. restic passes this on to the `rclone` that it runs. */
+export const rcloneSettings = { RCLONE_TPSLIMIT: "10" };
+
+/** Most backups end within this time. Longer ones go on with another token. */
+const neededSeconds = 30 * 60;
+
+/** With which `rclone` ends when a folder or file is not there. */
+const missingCodes: ExecError["code"][] = [3, 4];
+
+const remoteTypes: Record<StorageProvider, string> = { dropbox: "dropbox", googleDrive: "drive" };
+
+/** Copies files from and to the user's cloud storage. */
+export class RcloneClient {
+  readonly #options: Options;
+  readonly #logger: Logger;
+
+  constructor(options: Options) {
+    this.#options = options;
+    this.#logger = options.logger.child({ class: "RcloneClient" });
+  }
+
+  /** Writes the access to an account into the folder of an operation. The programs don't get what would renew it. */
+  async createConfigFile(account: { accountId: string; provider: StorageProvider }, folder: string): Promise<string> {
+    const path = join(folder, "rclone.conf");
+    writeSecureFile(path, await this.#buildConfig(account));
+    return path;
+  }
+
+  async #buildConfig({ accountId, provider }: { accountId: string; provider: StorageProvider }): Promise<string> {
+    const cloudProvider = this.#options.cloudProviders[provider];
+    const accessToken = await cloudProvider.getValidAccessToken(accountId, neededSeconds);
+    const token = { access_token: accessToken, token_type: "Bearer" };
+    return [
+      `[${provider}]`,
+      `type = ${remoteTypes[provider]}`,
+      `client_id = ${cloudProvider.getClientId()}`,
+      `token = ${JSON.stringify(token)}`,
+    ].join("\n");
+  }
+
+  async copyFile({ source, destination, rcloneConfigPath }: Copy): Promise<void> {
+    this.#logger.info(`Copying from ${source} to ${destination}`);
+    await this.#run(["copy", source, destination], rcloneConfigPath);
+  }
+
+  /** Also done when the file has gone already. */
+  async deleteFile(remotePath: string, rcloneConfigPath: string): Promise<void> {
+    this.#logger.info(`Deleting remote file: ${remotePath}`);
+    await this.#run(["delete", remotePath], rcloneConfigPath).catch((error: unknown) => {
+      if (!missingCodes.includes((error as ExecError).code)) throw error;
+    });
+  }
+
+  async #run(args: string[], rcloneConfigPath: string): Promise<void> {
+    const folder = getRclonePath();
+    const env = {
+      ...rcloneSettings,
+      ...process.env,
+      RCLONE_CONFIG: rcloneConfigPath,
+      PATH: buildPathEnv(folder, process.env.PATH),
+    };
+    await runTool(getProgramPath(folder, "rclone"), args, { env });
+  }
+}
+
+export const getProgramPath = (folder: string, name: string) =>
+  join(folder, process.platform === "win32" ? `${name}.exe` : name);

@@ -1,0 +1,176 @@
+import { hostname } from "node:os";
+import { join } from "node:path";
+import type { StorageProvider } from "../../../../shared/constants/backup.ts";
+import { getVuzererorServicePlatform } from "../../../../shared/helpers/getVuzererorServicePlatform.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import { processContext } from "../../../../shared/processContext.ts";
+import { describeReason } from "../../../../node/describeReason.ts";
+import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
+import { getIgnoreFilePath } from "../ignoredFiles/getIgnoreFilePath.ts";
+import { buildPathEnv, checkSnapshotId, getRclonePath, getRepoPath, getResticPath } from "../storage/pathHelpers.ts";
+import { isWrongPasswordError } from "./isWrongPasswordError.ts";
+import { getProgramPath, rcloneSettings } from "./RcloneClient.ts";
+import { runTool } from "./runTool.ts";
+
+/** What opens a repository. Secrets reach the programs only as files. */
+export interface ConfigPaths {
+  rcloneConfigPath: string;
+  resticPasswordPath: string;
+}
+
+export interface Repository {
+  provider: StorageProvider;
+  resticRepoId: string;
+  configPaths: ConfigPaths;
+}
+
+export interface BackupProgress {
+  /** From 0 to 1, and growing while restic still finds files. */
+  share: number;
+}
+
+interface RunOptions {
+  /** Those that come after the repository. */
+  args?: string[];
+  cwd?: string;
+  readLine?: (line: string) => void;
+}
+
+interface StatusLine {
+  message_type?: string;
+  percent_done?: number;
+  snapshot_id?: string;
+}
+
+const settings = {
+  ...rcloneSettings,
+  // In MiB. Providers also slow down whoever writes many small files.
+  RESTIC_PACK_SIZE: "64",
+  // How often a second the progress is told.
+  RESTIC_PROGRESS_FPS: "0.1",
+};
+
+/** Works on the repositories in which backups lie. */
+export class ResticClient {
+  readonly #logger: Logger;
+
+  constructor({ logger }: { logger: Logger }) {
+    this.#logger = logger.child({ class: "ResticClient" });
+  }
+
+  /** Into the folder of an operation. */
+  createPasswordFile(password: string, folder: string, name = "restic-password"): string {
+    const path = join(folder, `${name}.txt`);
+    writeSecureFile(path, password);
+    return path;
+  }
+
+  async initRepository(repository: Repository): Promise<void> {
+    this.#logger.info(`Initializing restic repository ${repository.resticRepoId}`);
+    await this.#run(["init"], repository);
+  }
+
+  /** Fails when something is there that can't be used now. Whatever else is in the way shows when the repository is made. */
+  async checkRepoExists(repository: Repository): Promise<boolean> {
+    try {
+      await this.#run(["list", "keys"], repository);
+      return true;
+    } catch (error) {
+      if (isWrongPasswordError(error) || isLocked(error)) throw error;
+      this.#logger.warn(`Restic repo ${repository.resticRepoId} not found: ${(error as Error).message}`);
+      return false;
+    }
+  }
+
+  /** Gives the id of the snapshot. */
+  async createBackup(
+    site: Pick<Site, "id" | "longPath">,
+    repository: Repository,
+    tellProgress: (progress: BackupProgress) => void,
+  ): Promise<string> {
+    this.#logger.info("Creating backup with restic");
+    const { machineInfo } = processContext;
+    const args = [
+      "--tag=orvel-backup",
+      `--tag=siteId__${site.id}`,
+      `--host=${getVuzererorServicePlatform()}-${hostname()}-${machineInfo?.id}`,
+      "--json",
+      `--exclude-file=${getIgnoreFilePath(site)}`,
+      ...["conf", "logs"].map((name) => `--exclude=${escapePattern(site.longPath)}/${name}`),
+    ];
+    let snapshotId: string | undefined;
+    const readLine = (line: string) => {
+      const status = parseLine(line);
+      if (status.message_type === "summary") snapshotId ??= status.snapshot_id;
+      if (status.message_type === "status") tellProgress({ share: status.percent_done ?? 0 });
+    };
+    await this.#run(["backup", "."], repository, { args, cwd: site.longPath, readLine });
+    if (!snapshotId) throw new Error("restic did not say under which id it has stored the backup.");
+    return checkSnapshotId(snapshotId);
+  }
+
+  async restoreSnapshot(repository: Repository, snapshotId: string, targetDir: string): Promise<void> {
+    this.#logger.info(`Restoring snapshot ${snapshotId}`);
+    await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository);
+  }
+
+  /** Also removes the data that no other snapshot uses. Does nothing when the snapshot has gone already. */
+  async forgetSnapshot(repository: Repository, snapshotId: string): Promise<void> {
+    this.#logger.info(`Forgetting snapshot ${snapshotId}`);
+    await this.#run(["forget", checkSnapshotId(snapshotId)], repository, { args: ["--prune"] });
+  }
+
+  /** The repository has the old password until this is done. */
+  async rekeyRepository(repository: Repository, newPasswordPath: string): Promise<void> {
+    await this.#run(["key", "passwd"], repository, { args: ["--new-password-file", newPasswordPath] });
+  }
+
+  async #run(command: string[], repository: Repository, options?: RunOptions): Promise<void> {
+    try {
+      await this.#runOnce(command, repository, options);
+    } catch (error) {
+      if (!isLocked(error)) throw error;
+      // An operation that was killed leaves its lock behind. This removes no lock of one that still runs.
+      await this.#runOnce(["unlock"], repository);
+      await this.#runOnce(command, repository, options);
+    }
+  }
+
+  async #runOnce(
+    command: string[],
+    { provider, resticRepoId, configPaths }: Repository,
+    { args = [], ...options }: RunOptions = {},
+  ): Promise<void> {
+    const folder = getResticPath();
+    const { rcloneConfigPath, resticPasswordPath } = configPaths;
+    const address = `rclone:${provider}:${getRepoPath(provider, resticRepoId)}`;
+    const env = {
+      ...settings,
+      ...process.env,
+      RCLONE_CONFIG: rcloneConfigPath,
+      PATH: buildPathEnv(folder, getRclonePath(), process.env.PATH),
+    };
+    await runTool(
+      getProgramPath(folder, "restic"),
+      [...command, "--repo", address, "--password-file", resticPasswordPath, ...args],
+      { env, ...options },
+    );
+  }
+}
+
+const isLocked = (error: unknown) => describeReason(error).includes("already locked");
+
+function parseLine(line: string): StatusLine {
+  try {
+    return (JSON.parse(line) as StatusLine | null) ?? {};
+  } catch {
+    // Between its own lines stand messages of others.
+    return {};
+  }
+}
+
+/** A name may have characters that mean something in a pattern. On Windows they can't be escaped. */
+function escapePattern(path: string): string {
+  return process.platform === "win32" ? path.replaceAll("\\", "/") : path.replace(/[[\]*?\\]/g, String.raw`\$&`);
+}

@@ -1,0 +1,111 @@
+import { existsSync } from "node:fs";
+import { readdir, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { MultiSite } from "../../../shared/constants/siteRecords.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { describeReason } from "../../../node/describeReason.ts";
+import { moveOnto } from "../../../node/files/putInPlace.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { DumpImport } from "../../sites/importers/DumpImport.ts";
+import { keepIgnoredFiles } from "./ignoredFiles/keepIgnoredFiles.ts";
+import { dumpPath, siteRecordName } from "./backupContent.ts";
+import type { BackupTools } from "./BackupTools.ts";
+import type { Repository } from "./programs/ResticClient.ts";
+
+export type RestoreServices = Pick<
+  SitesFloor,
+  | "changeSiteDomain"
+  | "desktopShell"
+  | "importSQLFile"
+  | "multiSite"
+  | "runSiteSQLCmd"
+  | "siteChanges"
+  | "siteData"
+  | "siteProcessManager"
+  | "siteProgress"
+>;
+
+/** What belongs to this computer, and what servers write into while the site runs. Backups don't have them. */
+const stayingNames = ["conf", "logs"];
+
+const retryAfterMs = 2000;
+
+/** A lost connection is given a second chance. */
+export async function restoreWithRetry(
+  { logger, resticClient }: Pick<BackupTools, "logger" | "resticClient">,
+  repository: Repository,
+  { snapshotId, targetDir }: { snapshotId: string; targetDir: string },
+): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      await resticClient.restoreSnapshot(repository, snapshotId, targetDir);
+      return;
+    } catch (error) {
+      const reason = describeReason(error);
+      logger.warn(`Restore attempt ${attempt} failed: ${reason}`);
+      if (attempt === 2 || !/context canceled|rclone|network|timeout|connection/i.test(reason)) {
+        throw new Error(`Failed to restore backup: ${reason}`, { cause: error });
+      }
+      await delay(retryAfterMs);
+    }
+  }
+}
+
+/** Gives a running site the files and the database that `newContent` holds. If that fails, it gets back what it had. */
+export async function replaceContent(
+  services: RestoreServices,
+  site: Site,
+  newContent: string,
+  logger: Logger,
+): Promise<void> {
+  const { changeSiteDomain, multiSite, siteChanges, siteProgress } = services;
+  const record = await takeSiteRecord(newContent);
+  const oldNames = (await readdir(site.longPath)).filter(
+    (name) => !stayingNames.includes(name) && join(site.longPath, name) !== newContent,
+  );
+  await keepIgnoredFiles(site.longPath, oldNames, newContent);
+  const newNames = (await readdir(newContent)).filter((name) => !stayingNames.includes(name));
+  const hasDatabase = existsSync(join(newContent, dumpPath));
+  const change = {
+    title: "Uh-oh! Unable to restore backup.",
+    replaces: [...new Set([...oldNames, ...newNames])].map((name) => join(site.longPath, name)),
+    database: hasDatabase,
+    oldFiles: "trash",
+  } as const;
+  await siteChanges.run(site, change, async () => {
+    siteProgress.show(site.id, "Applying restored files");
+    for (const name of newNames) await moveOnto(join(newContent, name), join(site.longPath, name));
+    if (!hasDatabase) return;
+    siteProgress.show(site.id, "Restoring database");
+    await new DumpImport(services, { site, logger }).run([join(site.longPath, dumpPath)]);
+    if (record) await becomeNetworkOrNot(services, site, record);
+    // Its domain may be another one since the backup.
+    await changeSiteDomain.changeSiteDomainToHost(site);
+    if (site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(site);
+  });
+}
+
+/** It holds passwords, and nothing in the site needs it. */
+async function takeSiteRecord(folder: string): Promise<Partial<SiteJSON> | undefined> {
+  const path = join(folder, siteRecordName);
+  const text = await readFile(path, "utf8").catch(() => undefined);
+  await rm(path, { force: true });
+  return text === undefined ? undefined : (JSON.parse(text) as Partial<SiteJSON>);
+}
+
+/** The site may have become a network after the backup, or have been one before. */
+async function becomeNetworkOrNot(
+  { siteData, siteProcessManager }: RestoreServices,
+  site: Site,
+  { multiSite }: Partial<SiteJSON>,
+): Promise<void> {
+  const restored = Object.values(MultiSite).find((value) => value === multiSite) ?? MultiSite.No;
+  if (restored === (site.multiSite || MultiSite.No)) return;
+  site.multiSite = restored;
+  siteData.updateSite(site.id, { multiSite: restored, multiSiteDomains: [] });
+  // The web server has to know, too.
+  await siteProcessManager.startQuietly(site, false);
+}

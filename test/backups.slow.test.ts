@@ -1,0 +1,98 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { Orvel } from "./support/startOrvel.ts";
+import { askLikeWindow, connectStorage, startStorage } from "./support/storage.ts";
+
+const patience = { timeout: 30_000 };
+
+let storage: Awaited<ReturnType<typeof startStorage>>;
+let browser: Browser;
+let orvel: Orvel;
+let mainWindow: Page;
+let shop: AddedSite;
+let account: { provider: "dropbox"; accountId: string };
+
+beforeAll(async () => {
+  [browser, storage] = await Promise.all([launchBrowser(), startStorage()]);
+  orvel = await Orvel.start({ environment: storage.environment });
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  account = { provider: "dropbox", accountId: await connectStorage(orvel, mainWindow) };
+  shop = await addSite(orvel, "shop");
+}, 120_000);
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+  await storage[Symbol.asyncDispose]();
+});
+
+function wpEval(code: string): string {
+  const script = '. ./.envrc && cd public && wp eval "$0"';
+  const env = { PATH: process.env.PATH, HOME: orvel.home };
+  return execFileSync("bash", ["-c", script, code], { cwd: join(shop.path, "app"), env, encoding: "utf8" }).trim();
+}
+
+const contentPath = (...names: string[]) => join(shop.path, "app", "public", "wp-content", ...names);
+
+/** Gives the site another title, another theme and other uploads. */
+function change(title: string): void {
+  wpEval(`update_option("blogname", "${title}");`);
+  writeFileSync(contentPath("themes", "style.css"), title);
+  rmSync(contentPath("uploads"), { recursive: true, force: true });
+  mkdirSync(contentPath("uploads"));
+  writeFileSync(contentPath("uploads", `${title}.jpg`), title);
+}
+
+const readContent = () => [
+  wpEval('echo get_option("blogname");'),
+  readFileSync(contentPath("themes", "style.css"), "utf8"),
+  ...readdirSync(contentPath("uploads")),
+];
+
+const listBackups = () => askLikeWindow(mainWindow, "backup:listBackups", { site: shop, ...account });
+const restore = (snapshotId: string) =>
+  askLikeWindow(mainWindow, "backup:restoreBackup", { site: shop, ...account, snapshotId });
+
+test("a site gets back its database, themes and uploads", async () => {
+  change("old");
+  await askLikeWindow(mainWindow, "backup:createBackup", { site: shop, ...account, note: "Before the sale" });
+  change("new");
+  const [backup] = await listBackups();
+  expect(backup).toMatchObject({ siteName: "shop", note: "Before the sale" });
+  await restore(backup!.snapshotId);
+  expect(readContent()).toEqual(["old", "old", "old.jpg"]);
+  expect((await findSite(orvel, "shop")).status).toBe("running");
+}, 60_000);
+
+test("a restore that the end of the application interrupts leaves the site as it was", async () => {
+  change("new");
+  const [backup] = await listBackups();
+  restore(backup!.snapshotId).catch(() => {});
+  // By then, the files are the restored ones, and the database is about to be.
+  while (
+    await readFile(contentPath("themes", "style.css"), "utf8").then(
+      (text) => text !== "old",
+      () => true,
+    )
+  )
+    await delay(1);
+  orvel.process.kill("SIGKILL");
+  await orvel.ended();
+
+  orvel = await Orvel.start({ home: orvel.home, environment: storage.environment });
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
+  await askOrvel(orvel, `mutation { startSite(id: "${shop.id}") { id } }`);
+  await expect.poll(async () => (await findSite(orvel, "shop")).status, patience).toBe("running");
+  expect(readContent()).toEqual(["new", "new", "new.jpg"]);
+  await restore(backup!.snapshotId);
+  expect(readContent()).toEqual(["old", "old", "old.jpg"]);
+}, 60_000);
