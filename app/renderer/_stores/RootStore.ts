@@ -1,4 +1,5 @@
 import { getLogger } from "../../shared/logging.ts";
+import { BackupStore } from "./BackupStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
@@ -19,6 +20,7 @@ export class RootStore {
   readonly $router = this.#first.$router;
   readonly $offline = new OfflineStore();
   readonly $sites = this.#first.$sites;
+  readonly $backup = new BackupStore();
   readonly $dropbox = new DropboxStore();
   readonly $googleDrive = new GoogleDriveStore();
   readonly $createSite = new CreateSiteStore([this.$dropbox, this.$googleDrive]);

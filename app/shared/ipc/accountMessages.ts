@@ -1,3 +1,4 @@
+import type { StorageProvider } from "../constants/backup.ts";
 import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
@@ -9,7 +10,7 @@ export interface AccountEvents {
   handleVelAuthSuccess: [];
   /** The answer comes on the reply channel, with `submitted` and `password`. */
   "backup:requestPassword": [
-    request: { provider: string; ownerEmail?: string; loadingTitle?: string },
+    request: { provider: StorageProvider; ownerEmail?: string; loadingTitle?: string },
     replyChannel?: string | null,
   ];
   "backup:closePasswordModal": [];

@@ -1,3 +1,4 @@
+import { storageProviderNames } from "../../shared/constants/backup.ts";
 import type { IpcEvents } from "../../shared/ipc/messages.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { ProgressBar } from "../_components/feedback/ProgressBar.tsx";
@@ -18,7 +19,7 @@ export async function askForBackupPassword(
     content: (
       <BackupPasswordPromptContent
         ownerEmail={ownerEmail || "this account"}
-        providerName={provider === "dropbox" ? "Dropbox" : "Google Drive"}
+        providerName={storageProviderNames[provider]}
       />
     ),
   });
