@@ -6,9 +6,12 @@ import type * as RootStoreModule from "../app/renderer/_stores/RootStore.ts";
 import { FeatureFlagService } from "../app/main/platform/featureFlags/FeatureFlagService.ts";
 import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
+import { toasts } from "../app/renderer/_components/feedback/toast.ts";
+import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../app/shared/constants/backup.ts";
 import type { Services } from "../app/main/start/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
+import type { BackupMetadata } from "../app/shared/types/BackupMetadata.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { Messages } from "../app/shell/main/Messages.ts";
 import type { SenderEvent } from "../app/shell/shell.ts";
@@ -216,6 +219,29 @@ test("cloud backups can be chosen once a storage provider is connected", async (
     new CreateSiteStore([{ hasAccounts: false }, { hasAccounts }]).createSiteRadioOptions["create-site/from-backup"]
       ?.disabled ?? false;
   expect([isDisabled(false), isDisabled(true)]).toEqual([true, false]);
+});
+
+test("a backup is deleted once, and only a failure that the user doesn't know of is told", async () => {
+  const { $backup } = stores.$root;
+  const deletions: string[] = [];
+  addIpcAsyncListener("backup:deleteSnapshot", ({ snapshotId }) => {
+    deletions.push(snapshotId);
+    if (snapshotId !== "gone") throw new Error(snapshotId);
+  });
+  const snapshots = [{ snapshotId: "left", resticRepoId: "1", siteName: "Shop" }] as BackupMetadata[];
+  addIpcAsyncListener("backup:getSnapshots", () => snapshots);
+  const remove = (snapshotId: string) =>
+    $backup.deleteSnapshot({ provider: "dropbox", accountId: "1", resticRepoId: "1", snapshotId });
+
+  const removed = ["gone", "gone", "The disk is full.", BACKUP_PASSWORD_CANCELLED_MESSAGE].map(remove);
+  expect([$backup.isSnapshotDeleting("gone"), $backup.operationsInProgress]).toEqual([true, true]);
+  await Promise.all(removed);
+  expect(deletions).toEqual(["gone", "The disk is full.", BACKUP_PASSWORD_CANCELLED_MESSAGE]);
+  expect(toasts.getItems().map(({ content }) => content.content)).toEqual([
+    "Failed to delete snapshot: The disk is full.",
+    "Snapshot successfully deleted",
+  ]);
+  expect([$backup.operationsInProgress, $backup.backupSiteOptions]).toEqual([false, { 1: "Shop" }]);
 });
 
 test("there is one root store, in which prepared stores may stand", () => {
