@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -77,16 +77,38 @@ test("a site goes back to what it was when it was backed up", { timeout: 120_000
   expect(await readSite()).toEqual(before);
 });
 
-test("a backup gets another description, and is deleted", { timeout: 60_000 }, async () => {
+test("a backup gets another description", { timeout: 60_000 }, async () => {
   await chooseForBackup("Before the sale", "Edit description");
   await page.keyboard.press("ControlOrMeta+A");
   await page.keyboard.type("x".repeat(300));
   await button("Update").click();
   await page.getByText("Description successfully updated").waitFor();
   expect(await page.getByRole("row").nth(1).textContent()).toMatch(/[^x]x{255}$/);
+});
 
-  await chooseForBackup("xxx", "Delete");
-  await button("Delete backup").click();
+test("who has set a password of their own needs it to delete a backup elsewhere", { timeout: 120_000 }, async () => {
+  const password = page.getByLabel("Password", { exact: true });
+  const confirmation = page.getByLabel("Confirm password");
+  await button("More options").click();
+  await page.getByRole("menuitem", { name: "Set a custom backup password" }).click();
+  await password.fill("bread");
+  await confirmation.fill("butter");
+  await page.keyboard.press("Enter");
+  await page.getByText("Passwords do not match").waitFor();
+  await confirmation.fill("bread");
+  await page.keyboard.press("Enter");
+  await page.getByText("Custom password updated").waitFor();
+  // Another computer doesn't know it.
+  await rm(join(orvel.userDataPath, "backup-restic-passwords.json"));
+
+  for (const answer of ["Escape", "Enter"]) {
+    await chooseForBackup("xxx", "Delete");
+    await button("Delete backup").click();
+    await page.getByRole("dialog", { name: "Enter custom backup password" }).waitFor();
+    await page.keyboard.type("bread");
+    await page.keyboard.press(answer);
+  }
   await page.getByText("Backup successfully deleted").waitFor();
   await page.getByText("You don't have any backups").waitFor();
+  expect(await page.getByText("Failed to delete backup").count()).toBe(0);
 });

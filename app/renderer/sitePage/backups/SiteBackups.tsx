@@ -17,6 +17,7 @@ import { useRootStores } from "../../_stores/useRootStores.ts";
 import styles from "./backups.module.css";
 import { BackupTable } from "./BackupTable.tsx";
 import { createBackupModal } from "./createBackupModal.tsx";
+import { editBackupPassword, getPasswordTitle } from "./editBackupPassword.tsx";
 import { ProviderDropdown } from "./ProviderDropdown.tsx";
 import { confirmRestore } from "./RestoreBackupContentsModal.tsx";
 
@@ -34,16 +35,26 @@ export const SiteBackups = observer(function SiteBackups(props: SiteBackupsProps
   const { id, remoteBackups, orvelBackupRepoID } = site;
   const account = provider && accounts[provider][0];
   const place = account && { site: { id }, provider, accountId: account.id };
-  const { value: backups, error } = useAnswer(
-    place && JSON.stringify([place, remoteBackups, orvelBackupRepoID, $backup.siteBackupsVersion]),
-    () => ipcAsync("backup:listBackups", place!),
+  const repositories = { resticRepoId: remoteBackups?.resticRepoId, orvelBackupRepoId: orvelBackupRepoID };
+  const key = place && JSON.stringify([place, repositories, $backup.siteBackupsVersion]);
+  const { value: backups, error } = useAnswer(key, () => ipcAsync("backup:listBackups", place!));
+  const isLoading = key !== undefined && !backups && !error;
+  const { value: hasCustomPassword = false, askAgain: readPassword } = useAnswer(backups && key, () =>
+    ipcAsync("backup:hasCustomPassword", {
+      ...place!,
+      ...repositories,
+      ...(backups![0] && { resticRepoId: backups![0].resticRepoId }),
+    }),
   );
-  const isLoading = place !== undefined && !backups && !error;
 
   const refresh = () => $backup.refreshSiteBackups();
   const create = async () => {
     const note = await createBackupModal({ site, provider: provider!, email: account!.email });
     await $backup.createBackup({ ...place!, note });
+  };
+  const changePassword = async () => {
+    await editBackupPassword({ ...place!, ...repositories }, hasCustomPassword);
+    readPassword();
   };
   const toRequest = ({ snapshotId, resticRepoId }: BackupMetadata) => ({ ...place!, snapshotId, resticRepoId });
   const actions = {
@@ -90,6 +101,11 @@ export const SiteBackups = observer(function SiteBackups(props: SiteBackupsProps
                 label: "Refresh list",
                 enabled: Boolean(place) && !isLoading,
                 onClick: refresh,
+              },
+              {
+                label: getPasswordTitle(hasCustomPassword),
+                enabled: backups !== undefined && backups.length > 0,
+                onClick: () => void changePassword(),
               },
             ]}
           />

@@ -3,11 +3,10 @@ import { useState } from "react";
 import { storageProviders } from "../../../shared/constants/backup.ts";
 import { StorageConnect } from "../../_accounts/StorageConnect.tsx";
 import { OfflineBanner } from "../../_components/feedback/OfflineBanner.tsx";
-import { CircleInfoIcon } from "../../_components/icons/icons.tsx";
 import { SiteInfoInnerPane } from "../../_components/text/SiteInfoInnerPane.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import type { SiteRouteChildrenProps } from "../routeChildrenProps.ts";
-import styles from "./backups.module.css";
+import { Hint } from "./Hint.tsx";
 import { SiteBackups } from "./SiteBackups.tsx";
 
 /** The tab for a site's backups, or what has to be done before it can have some. */
@@ -20,10 +19,7 @@ export const SiteInfoBackups = observer(function SiteInfoBackups({ site }: Pick<
   if (site.customOptions?.useHeadlessFramework === "on") {
     return (
       <SiteInfoInnerPane>
-        <p className={styles.headless}>
-          <CircleInfoIcon />
-          Backups are not supported for headless sites.
-        </p>
+        <Hint>Backups are not supported for headless sites.</Hint>
       </SiteInfoInnerPane>
     );
   }
