@@ -3,6 +3,7 @@ import { BackupStore } from "./BackupStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
+import { ImportBackupStore } from "./ImportBackupStore.ts";
 import { OfflineStore } from "./OfflineStore.ts";
 import { DropboxStore, GoogleDriveStore } from "./StorageAccountsStore.ts";
 
@@ -24,6 +25,7 @@ export class RootStore {
   readonly $dropbox = new DropboxStore();
   readonly $googleDrive = new GoogleDriveStore();
   readonly $createSite = new CreateSiteStore([this.$dropbox, this.$googleDrive]);
+  readonly $importBackup = new ImportBackupStore();
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();

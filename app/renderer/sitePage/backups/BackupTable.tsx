@@ -1,5 +1,6 @@
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { BackupTime } from "../../_backups/BackupTime.tsx";
+import { createSiteFromBackup } from "../../_backups/createSiteFromBackup.ts";
 import { NoBackups } from "../../_backups/NoBackups.tsx";
 import { BigLoader } from "../../_components/feedback/BigLoader.tsx";
 import { VirtualTable } from "../../_components/lists/VirtualTable.tsx";
@@ -37,6 +38,7 @@ export function BackupTable({ backups, isLoading, actions }: BackupTableProps) {
               aria-label="Backup options"
               items={[
                 { label: "Edit description", onClick: () => void actions.editDescription(backup) },
+                { label: "Create site from backup", onClick: () => createSiteFromBackup(backup, "site_backups_tab") },
                 { label: "Restore", onClick: () => void actions.restore(backup) },
                 { label: "Download zip", onClick: () => void actions.downloadZip(backup) },
                 { type: "separator" },
