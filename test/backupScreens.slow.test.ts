@@ -1,10 +1,10 @@
-import { readFile, rm, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
-import { type AddedSite, addSite } from "./support/addSite.ts";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { reachDatabase } from "./support/reachDatabase.ts";
@@ -84,6 +84,33 @@ test("a backup gets another description", { timeout: 60_000 }, async () => {
   await button("Update").click();
   await page.getByText("Description successfully updated").waitFor();
   expect(await page.getByRole("row").nth(1).textContent()).toMatch(/[^x]x{255}$/);
+});
+
+test("a backup is found among all, downloaded, and becomes a site beside the first", { timeout: 120_000 }, async () => {
+  await page.getByRole("link", { name: "Connect" }).click();
+  await page.getByLabel("Search backups").fill("XXX");
+  await chooseForBackup("shop.local", "Download zip");
+  await page.getByText("Snapshot downloaded to Downloads folder").waitFor();
+  const [downloads] = (await listActs("openPath")).slice(-1);
+  expect(await readdir(downloads!)).toEqual([expect.stringMatching(/^shop-backup-[0-9a-f]+\.zip$/)]);
+
+  await page.getByRole("link", { name: "Add Orvel site" }).click();
+  await page.getByRole("radio", { name: "Create from backup" }).click();
+  await button("Continue").click();
+  await page.getByRole("radio", { name: /^shop, / }).focus();
+  await page.keyboard.press("Space");
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Orvel site name").fill("Second shop");
+  await button("Continue").click();
+  await button("Import site").click();
+  await page.getByText("Site imported successfully!").waitFor();
+
+  const { httpPort, path } = await findSite(orvel, "Second shop");
+  const homePage = await fetch(`http://localhost:${httpPort}`);
+  expect(await homePage.text()).toContain("<title>shop</title>");
+  expect(await readdir(path.replace("~", orvel.home))).not.toContain("orvel-site.json");
+  await page.getByRole("link", { name: "shop", exact: true }).click();
+  await page.getByRole("link", { name: "Backups" }).click();
 });
 
 test("who has set a password of their own needs it to delete a backup elsewhere", { timeout: 120_000 }, async () => {

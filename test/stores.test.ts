@@ -244,6 +244,50 @@ test("a backup is deleted once, and only a failure that the user doesn't know of
   expect([$backup.operationsInProgress, $backup.backupSiteOptions]).toEqual([false, { 1: "Shop" }]);
 });
 
+test("a new site follows the chosen backup in all that the user has not changed", () => {
+  const { $importBackup } = stores.$root;
+  const services = {
+    php: { version: "8.1.2" },
+    mariadb: { name: "mariadb", version: "10.6.1" },
+    apache: { name: "apache", version: "2.4.1" },
+  };
+  const first = { siteName: "Ann's Shop", siteDomain: "shop.local", services, paths: { site: "/Users/bea/shop" } };
+  const second = { siteName: "Blog", siteDomain: "blog.local", services: {}, paths: { site: "~/Sites/blog" } };
+  const choose = (backup: object) => $importBackup.setBackupMetadata(backup as BackupMetadata, "connect_tab");
+  const readSettings = () => $importBackup.siteSettings;
+
+  expect($importBackup.fullImportSettings).toBeNull();
+  choose({ ...first, multiSite: { enabled: true, mode: "ms-subdir" } });
+  const firstSettings = readSettings();
+  expect(firstSettings).toMatchObject({
+    siteName: "Ann's Shop",
+    sitePath: "~/Sites/anns-shop",
+    multiSite: "ms-subdir",
+    phpVersion: "8.1.2",
+    database: "mariadb-10.6.1",
+    webServer: "apache-2.4.1",
+  });
+  // Screens report everything when the user leaves them.
+  $importBackup.updateSiteSettings({ ...firstSettings, siteDomain: "own.local" });
+  choose(second);
+  const place = { siteName: "Blog", siteDomain: "own.local", sitePath: "~/Sites/blog" };
+  expect(readSettings()).toMatchObject({ ...place, multiSite: "", webServer: expect.stringContaining("nginx") });
+
+  const preferred = { phpVersion: undefined, database: undefined, webServer: undefined };
+  $importBackup.updateSiteSettings(preferred);
+  choose(first);
+  expect(readSettings()).toMatchObject({ phpVersion: "8.1.2", siteDomain: "own.local" });
+  $importBackup.updateSiteSettings({ ...preferred, environment: "tarnwell" });
+  expect($importBackup.fullImportSettings).toMatchObject({
+    ...preferred,
+    environment: "tarnwell",
+    zip: "",
+    importData: { type: "orvel-backup", oldSite: { domain: "shop.local" }, metadata: { source: "connect_tab" } },
+  });
+  $importBackup.reset();
+  expect(readSettings()).toMatchObject({ siteName: "", siteDomain: "" });
+});
+
 test("there is one root store, in which prepared stores may stand", () => {
   const { RootStore } = stores;
   const first = stores.$root;
