@@ -1,9 +1,11 @@
 import { action, computed, makeObservable, observable, ObservableMap, observableRef, runInAction } from "mobx";
 import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../shared/constants/backup.ts";
 import type { BackupRequests, SnapshotAddress } from "../../shared/ipc/backupMessages.ts";
+import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
 import { getLogger } from "../../shared/logging.ts";
 import type { BackupMetadata } from "../../shared/types/BackupMetadata.ts";
 import { ipcAsync, type IpcAsyncError } from "../_helpers/ipcAsync.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { toastHelper } from "../_modals/toastHelper.tsx";
 
 type Request<Channel extends keyof BackupRequests> = Parameters<BackupRequests[Channel]>[0];
@@ -42,6 +44,11 @@ export class BackupStore {
       resetSnapshots: action,
       refreshSiteBackups: action,
     });
+    // The next list is of the accounts that there are then.
+    for (const { ACCOUNT_ADDED, ACCOUNT_REMOVED } of [ipcEvents.DROPBOX, ipcEvents.GOOGLE_DRIVE]) {
+      onIPCEvent(ACCOUNT_ADDED, () => this.resetSnapshots());
+      onIPCEvent(ACCOUNT_REMOVED, () => this.resetSnapshots());
+    }
   }
 
   get hasSnapshots(): boolean {
@@ -166,8 +173,9 @@ async function tellOutcome(success: string, failure: string, task: () => Promise
     await task();
     toastHelper({ toastTrigger: "backup", toastType: "success", message: success });
   } catch (error) {
-    const { messageMain = "Unknown error" } = error as IpcAsyncError;
+    const { messageMain } = error as IpcAsyncError;
     if (messageMain === BACKUP_PASSWORD_CANCELLED_MESSAGE) return;
-    toastHelper({ toastTrigger: "backup", toastType: "error", message: `${failure}: ${messageMain}` });
+    const message = `${failure}: ${messageMain || "Unknown error"}`;
+    toastHelper({ toastTrigger: "backup", toastType: "error", message });
   }
 }

@@ -24,6 +24,7 @@ export class ImportBackupStore {
   constructor() {
     makeObservable(this, {
       backupMetadata: observableRef,
+      source: observableRef,
       edits: observableRef,
       siteSettings: computed,
       fullImportSettings: computed,

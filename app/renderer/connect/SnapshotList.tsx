@@ -3,14 +3,14 @@ import { useMemo, useState } from "react";
 import type { BackupMetadata } from "../../shared/types/BackupMetadata.ts";
 import { BackupTime } from "../_backups/BackupTime.tsx";
 import { createSiteFromBackup } from "../_backups/createSiteFromBackup.ts";
-import { confirmDeleteBackup } from "../_backups/DeleteBackupContent.tsx";
-import { editBackupDescription } from "../_backups/EditBackupDescriptionContent.tsx";
+import { confirmDeleteBackup } from "../_backups/confirmDeleteBackup.tsx";
+import { editBackupDescription } from "../_backups/editBackupDescription.tsx";
 import { filterSnapshots, type SnapshotFilter } from "../_backups/filterSnapshots.ts";
+import { LoadedTable } from "../_backups/LoadedTable.tsx";
 import { NoBackups } from "../_backups/NoBackups.tsx";
 import { SnapshotSite } from "../_backups/SnapshotSite.tsx";
 import { SnapshotTools } from "../_backups/SnapshotTools.tsx";
 import { useLoadedSnapshots } from "../_backups/useLoadedSnapshots.ts";
-import { BigLoader } from "../_components/feedback/BigLoader.tsx";
 import { DownloaderItem } from "../_components/feedback/DownloaderItem.tsx";
 import { DownloaderOverlay } from "../_components/feedback/DownloaderOverlay.tsx";
 import { ProviderLogo } from "../_components/icons/ProviderLogo.tsx";
@@ -78,28 +78,24 @@ export const SnapshotList = observer(function SnapshotList() {
         <SnapshotTools dropdownId="provider-filter-dropdown" filter={filter} onFilter={setFilter} />
       </div>
       <div className={styles.list}>
-        {(isLoadingSnapshots || shown.length > 0) && (
-          <VirtualTable
-            aria-label="Backups"
-            data={shown}
-            rowKey="snapshotId"
-            rowHeight={70}
-            headers={[
-              { key: "provider", width: 148 },
-              { key: "site", title: "Site", width: 292 },
-              { key: "timestamp", title: "Date", width: 148 },
-              { key: "note", title: "Backup description" },
-              { key: "actions", width: 50 },
-            ]}
-            cellRenderer={drawCell}
-          />
-        )}
-        {isLoadingSnapshots && (
-          <div className={styles.loader}>
-            <BigLoader />
-          </div>
-        )}
-        {!isLoadingSnapshots && shown.length === 0 && (
+        {isLoadingSnapshots || shown.length > 0 ? (
+          <LoadedTable isLoading={isLoadingSnapshots}>
+            <VirtualTable
+              aria-label="Backups"
+              data={shown}
+              rowKey="snapshotId"
+              rowHeight={70}
+              headers={[
+                { key: "provider", width: 148 },
+                { key: "site", title: "Site", width: 292 },
+                { key: "timestamp", title: "Date", width: 148 },
+                { key: "note", title: "Backup description" },
+                { key: "actions", width: 50 },
+              ]}
+              cellRenderer={drawCell}
+            />
+          </LoadedTable>
+        ) : (
           <NoBackups title={snapshots.length === 0 ? "No cloud backups created yet" : "No results found"} />
         )}
         {operations.length > 0 && (

@@ -1,12 +1,11 @@
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { BackupTime } from "../../_backups/BackupTime.tsx";
 import { createSiteFromBackup } from "../../_backups/createSiteFromBackup.ts";
+import { LoadedTable } from "../../_backups/LoadedTable.tsx";
 import { NoBackups } from "../../_backups/NoBackups.tsx";
-import { BigLoader } from "../../_components/feedback/BigLoader.tsx";
 import { VirtualTable } from "../../_components/lists/VirtualTable.tsx";
 import { ContextMenu } from "../../_components/menus/ContextMenu.tsx";
 import { Text } from "../../_components/text/Text.tsx";
-import styles from "./backups.module.css";
 
 interface BackupTableProps {
   backups: readonly BackupMetadata[];
@@ -18,7 +17,7 @@ interface BackupTableProps {
 export function BackupTable({ backups, isLoading, actions }: BackupTableProps) {
   if (!isLoading && backups.length === 0) return <NoBackups title="You don't have any backups" />;
   return (
-    <div className={styles.table}>
+    <LoadedTable isLoading={isLoading}>
       <VirtualTable
         aria-label="Backups"
         data={backups}
@@ -48,11 +47,6 @@ export function BackupTable({ backups, isLoading, actions }: BackupTableProps) {
           );
         }}
       />
-      {isLoading && (
-        <div className={styles.loader}>
-          <BigLoader />
-        </div>
-      )}
-    </div>
+    </LoadedTable>
   );
 }

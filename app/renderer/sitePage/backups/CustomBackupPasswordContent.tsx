@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { DialogSection } from "../../_backups/DialogSection.tsx";
+import { DialogSection } from "./DialogSection.tsx";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { InputPasswordToggle } from "../../_components/inputs/InputPasswordToggle.tsx";
 import { RadioButton } from "../../_components/inputs/RadioButton.tsx";
@@ -11,11 +11,11 @@ import formStyles from "../../_modals/form.module.css";
 import styles from "./backups.module.css";
 import { Hint } from "./Hint.tsx";
 
-/** Submits an empty text to go back to the default password. */
 interface CustomBackupPasswordContentProps extends ModalContentProps<string> {
   hasCustomPassword: boolean;
 }
 
+/** Submits the new password, or an empty text to go back to the default one. */
 export function CustomBackupPasswordContent(props: CustomBackupPasswordContentProps) {
   const { hasCustomPassword, onSubmit, onCancel } = props;
   const [mode, setMode] = useState("edit");
@@ -41,7 +41,7 @@ export function CustomBackupPasswordContent(props: CustomBackupPasswordContentPr
     setText(event.target.value);
     setShowsProblems(false);
   };
-  const isNew = hasCustomPassword ? "new " : "";
+  const what = hasCustomPassword ? "new password" : "password";
   const passwords = (
     <div className={styles.passwords} data-below={hasCustomPassword}>
       <InputPasswordToggle
@@ -49,7 +49,7 @@ export function CustomBackupPasswordContent(props: CustomBackupPasswordContentPr
         inputId="backups-custom-password"
         size="large"
         label={hasCustomPassword ? "New password" : "Password"}
-        placeholder={`Type ${isNew}password here`}
+        placeholder={`Type ${what} here`}
         value={password}
         onChange={change(setPassword)}
         invalidText={showsProblems && passwordProblem}
@@ -59,7 +59,7 @@ export function CustomBackupPasswordContent(props: CustomBackupPasswordContentPr
         inputId="backups-custom-password-confirm"
         size="large"
         label="Confirm password"
-        placeholder={`Type ${isNew}password again`}
+        placeholder={`Type ${what} again`}
         value={confirmation}
         onChange={change(setConfirmation)}
         invalidText={showsProblems && confirmationProblem}

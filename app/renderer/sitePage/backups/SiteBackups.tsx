@@ -3,8 +3,8 @@ import type { StorageProvider } from "../../../shared/constants/backup.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import type { CloudStorageAccount } from "../../../shared/types/CloudStorageAccount.ts";
-import { confirmDeleteBackup } from "../../_backups/DeleteBackupContent.tsx";
-import { editBackupDescription } from "../../_backups/EditBackupDescriptionContent.tsx";
+import { confirmDeleteBackup } from "../../_backups/confirmDeleteBackup.tsx";
+import { editBackupDescription } from "../../_backups/editBackupDescription.tsx";
 import { NoBackups } from "../../_backups/NoBackups.tsx";
 import { Button } from "../../_components/buttons/Button.tsx";
 import { BackupIcon } from "../../_components/icons/icons.tsx";
@@ -19,7 +19,7 @@ import { BackupTable } from "./BackupTable.tsx";
 import { createBackupModal } from "./createBackupModal.tsx";
 import { editBackupPassword, getPasswordTitle } from "./editBackupPassword.tsx";
 import { ProviderDropdown } from "./ProviderDropdown.tsx";
-import { confirmRestore } from "./RestoreBackupContentsModal.tsx";
+import { confirmRestore } from "./confirmRestore.tsx";
 
 interface SiteBackupsProps {
   site: Site;

@@ -6,7 +6,7 @@ import {
 } from "../../../shared/constants/backup.ts";
 import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { DialogSection } from "../../_backups/DialogSection.tsx";
+import { DialogSection } from "./DialogSection.tsx";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { ProviderLogo } from "../../_components/icons/ProviderLogo.tsx";

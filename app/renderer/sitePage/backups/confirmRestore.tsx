@@ -1,6 +1,5 @@
 import { DateUtils } from "../../../shared/helpers/DateUtils.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
-import { DialogSection } from "../../_backups/DialogSection.tsx";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { DialogEnd } from "../../_components/modals/DialogEnd.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
@@ -32,7 +31,8 @@ function RestoreBackupContentsModal(props: ShownBackup & ModalContentProps<void>
       {(timestamp || note) && (
         <>
           <Divider />
-          <DialogSection title="Backup details:">
+          <div className={styles.backup}>
+            <Text bold>Backup details:</Text>
             <dl className={styles.details}>
               {timestamp && (
                 <>
@@ -49,7 +49,7 @@ function RestoreBackupContentsModal(props: ShownBackup & ModalContentProps<void>
                 </>
               )}
             </dl>
-          </DialogSection>
+          </div>
         </>
       )}
       <Divider />
