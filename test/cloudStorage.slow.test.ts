@@ -35,6 +35,7 @@ afterAll(async () => {
 
 test("accounts of both providers are connected side by side, and stay until they are disconnected", async () => {
   await page.getByRole("heading", { name: "Back up your Orvel sites to the cloud" }).waitFor();
+  await button("Manage storage providers").click();
   await connectButton("google-drive-accounts").click();
   await connectButton("dropbox-accounts").click();
   await expect.poll(openedPages).toHaveLength(2);
@@ -45,13 +46,13 @@ test("accounts of both providers are connected side by side, and stay until they
   expect(await answerSignIn(browser, googleDrive, "Allow")).toBe("Success! Authorization complete");
   await block("google-drive-accounts").getByText("ann@example.test").waitFor();
 
+  await page.getByRole("link", { name: "Close Preferences" }).click();
+  await page.getByText("No cloud backups created yet").waitFor();
   await page.reload();
   await button("Manage connected accounts").click();
   await block("google-drive-accounts").getByText("ann@example.test").waitFor();
   await block("dropbox-accounts").getByRole("button", { name: "More options" }).click();
   await page.getByRole("menuitem", { name: "Disconnect account" }).click();
-  await connectButton("dropbox-accounts").waitFor();
-  await page.getByRole("link", { name: "Close Preferences" }).click();
   await connectButton("dropbox-accounts").waitFor();
   await block("google-drive-accounts").getByText("ann@example.test").waitFor();
 });

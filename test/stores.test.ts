@@ -6,9 +6,12 @@ import type * as RootStoreModule from "../app/renderer/_stores/RootStore.ts";
 import { FeatureFlagService } from "../app/main/platform/featureFlags/FeatureFlagService.ts";
 import { setServiceContainer } from "../app/main/platform/serviceContainer/getServiceContainer.ts";
 import type { ServiceContainer } from "../app/main/platform/serviceContainer/ServiceContainer.ts";
+import { toasts } from "../app/renderer/_components/feedback/toast.ts";
+import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../app/shared/constants/backup.ts";
 import type { Services } from "../app/main/start/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
+import type { BackupMetadata } from "../app/shared/types/BackupMetadata.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { Messages } from "../app/shell/main/Messages.ts";
 import type { SenderEvent } from "../app/shell/shell.ts";
@@ -216,6 +219,73 @@ test("cloud backups can be chosen once a storage provider is connected", async (
     new CreateSiteStore([{ hasAccounts: false }, { hasAccounts }]).createSiteRadioOptions["create-site/from-backup"]
       ?.disabled ?? false;
   expect([isDisabled(false), isDisabled(true)]).toEqual([true, false]);
+});
+
+test("a backup is deleted once, and only a failure that the user doesn't know of is told", async () => {
+  const { $backup } = stores.$root;
+  const deletions: string[] = [];
+  addIpcAsyncListener("backup:deleteSnapshot", ({ snapshotId }) => {
+    deletions.push(snapshotId);
+    if (snapshotId !== "gone") throw new Error(snapshotId);
+  });
+  const snapshots = [{ snapshotId: "left", resticRepoId: "1", siteName: "Shop" }] as BackupMetadata[];
+  addIpcAsyncListener("backup:getSnapshots", () => snapshots);
+  const remove = (snapshotId: string) =>
+    $backup.deleteSnapshot({ provider: "dropbox", accountId: "1", resticRepoId: "1", snapshotId });
+
+  const removed = ["gone", "gone", "The disk is full.", BACKUP_PASSWORD_CANCELLED_MESSAGE].map(remove);
+  expect([$backup.isSnapshotDeleting("gone"), $backup.operationsInProgress]).toEqual([true, true]);
+  await Promise.all(removed);
+  expect(deletions).toEqual(["gone", "The disk is full.", BACKUP_PASSWORD_CANCELLED_MESSAGE]);
+  expect(toasts.getItems().map(({ content }) => content.content)).toEqual([
+    "Failed to delete snapshot: The disk is full.",
+    "Snapshot successfully deleted",
+  ]);
+  expect([$backup.operationsInProgress, $backup.backupSiteOptions]).toEqual([false, { 1: "Shop" }]);
+});
+
+test("a new site follows the chosen backup in all that the user has not changed", () => {
+  const { $importBackup } = stores.$root;
+  const services = {
+    php: { version: "8.1.2" },
+    mariadb: { name: "mariadb", version: "10.6.1" },
+    apache: { name: "apache", version: "2.4.1" },
+  };
+  const first = { siteName: "Ann's Shop", siteDomain: "shop.local", services, paths: { site: "/Users/bea/shop" } };
+  const second = { siteName: "Blog", siteDomain: "blog.local", services: {}, paths: { site: "~/Sites/blog" } };
+  const choose = (backup: object) => $importBackup.setBackupMetadata(backup as BackupMetadata, "connect_tab");
+  const readSettings = () => $importBackup.siteSettings;
+
+  expect($importBackup.fullImportSettings).toBeNull();
+  choose({ ...first, multiSite: { enabled: true, mode: "ms-subdir" } });
+  const firstSettings = readSettings();
+  expect(firstSettings).toMatchObject({
+    siteName: "Ann's Shop",
+    sitePath: "~/Sites/anns-shop",
+    multiSite: "ms-subdir",
+    phpVersion: "8.1.2",
+    database: "mariadb-10.6.1",
+    webServer: "apache-2.4.1",
+  });
+  // Screens report everything when the user leaves them.
+  $importBackup.updateSiteSettings({ ...firstSettings, siteDomain: "own.local" });
+  choose(second);
+  const place = { siteName: "Blog", siteDomain: "own.local", sitePath: "~/Sites/blog" };
+  expect(readSettings()).toMatchObject({ ...place, multiSite: "", webServer: expect.stringContaining("nginx") });
+
+  const preferred = { phpVersion: undefined, database: undefined, webServer: undefined };
+  $importBackup.updateSiteSettings(preferred);
+  choose(first);
+  expect(readSettings()).toMatchObject({ phpVersion: "8.1.2", siteDomain: "own.local" });
+  $importBackup.updateSiteSettings({ ...preferred, environment: "tarnwell" });
+  expect($importBackup.fullImportSettings).toMatchObject({
+    ...preferred,
+    environment: "tarnwell",
+    zip: "",
+    importData: { type: "orvel-backup", oldSite: { domain: "shop.local" }, metadata: { source: "connect_tab" } },
+  });
+  $importBackup.reset();
+  expect(readSettings()).toMatchObject({ siteName: "", siteDomain: "" });
 });
 
 test("there is one root store, in which prepared stores may stand", () => {

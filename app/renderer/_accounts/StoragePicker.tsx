@@ -1,6 +1,6 @@
 import { ChevronsUpDown, Cloud } from "lucide-react";
 import type { ReactNode } from "react";
-import type { StorageProvider } from "../../shared/constants/backup.ts";
+import { type StorageProvider, storageProviderNames } from "../../shared/constants/backup.ts";
 import { Icon } from "../_components/Icon.tsx";
 import { ExternalLinkIcon } from "../_components/icons/icons.tsx";
 import { useTriggeredMenu } from "../_components/menus/useTriggeredMenu.tsx";
@@ -37,11 +37,9 @@ export function StoragePicker({ id, children, options }: StoragePickerProps) {
   );
 }
 
-const providerNames: Record<StorageProvider, string> = { dropbox: "Dropbox", googleDrive: "Google Drive" };
-
 /** People often have the same address at both providers, so the provider's name stands beside it. */
 export function StorageAccountName({ provider, email }: { provider: StorageProvider; email: string | undefined }) {
-  const name = providerNames[provider];
+  const name = storageProviderNames[provider];
   return (
     <span className={styles.account}>
       <Icon of={Cloud} />

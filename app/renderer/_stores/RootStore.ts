@@ -1,7 +1,9 @@
 import { getLogger } from "../../shared/logging.ts";
+import { BackupStore } from "./BackupStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
+import { ImportBackupStore } from "./ImportBackupStore.ts";
 import { OfflineStore } from "./OfflineStore.ts";
 import { DropboxStore, GoogleDriveStore } from "./StorageAccountsStore.ts";
 
@@ -19,9 +21,11 @@ export class RootStore {
   readonly $router = this.#first.$router;
   readonly $offline = new OfflineStore();
   readonly $sites = this.#first.$sites;
+  readonly $backup = new BackupStore();
   readonly $dropbox = new DropboxStore();
   readonly $googleDrive = new GoogleDriveStore();
   readonly $createSite = new CreateSiteStore([this.$dropbox, this.$googleDrive]);
+  readonly $importBackup = new ImportBackupStore();
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();

@@ -3,6 +3,6 @@ export { receiveTarnwellLink } from "../_accounts/receiveTarnwellLink.ts";
 export { confirm } from "../_modals/confirm.tsx";
 export { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 export { toastHelper } from "../_modals/toastHelper.tsx";
-export { askForBackupPassword, closePasswordModal } from "../backups/askForBackupPassword.tsx";
+export { askForBackupPassword, closePasswordModal } from "../_backups/askForBackupPassword.tsx";
 export { pushToVel } from "../connect/pushToVel.ts";
 export { askForMissingConsent } from "../consent/askForConsent.tsx";

@@ -4,7 +4,6 @@ import { openConnectedAccounts } from "../_accounts/openConnectedAccounts.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { TabNav } from "../_components/navigation/TabNav.tsx";
-import { SiteInfoInnerPane } from "../_components/text/SiteInfoInnerPane.tsx";
 import { PageTitleBar } from "../_page/PageTitleBar.tsx";
 import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
@@ -23,9 +22,7 @@ export const MainConnect = withBannerContainer(
           {hasAccounts && <Button onClick={openConnectedAccounts}>Manage connected accounts</Button>}
         </PageTitleBar>
         <TabNav aria-label="Connect" tabs={[{ path: "/main/connect", label: "Cloud storage" }]} />
-        <SiteInfoInnerPane>
-          <CloudStorage />
-        </SiteInfoInnerPane>
+        <CloudStorage />
       </>
     );
   }),

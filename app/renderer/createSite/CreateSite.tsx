@@ -16,7 +16,7 @@ const START = "/main/create-site";
 
 /** The overlay for creating a site: first the choice of a flow, then the steps of that flow. */
 export const CreateSite = observer(function CreateSite({ selectedSites, history, location }: CreateSiteProps) {
-  const { $createSite } = useRootStores().$root;
+  const { $backup, $createSite, $importBackup } = useRootStores().$root;
   const { createSiteDefinitions, createSiteSteps, selectedCreateSiteFlow, siteSettings } = $createSite;
   const { pathname } = location;
   const [flowWithoutExtras, setFlowWithoutExtras] = useState<string | null>(null);
@@ -27,8 +27,12 @@ export const CreateSite = observer(function CreateSite({ selectedSites, history,
 
   useEffect(() => {
     HooksRenderer.doActions("CreateSite:Mounted").catch(reportError);
-    return $createSite.resetDefaults;
-  }, [$createSite]);
+    return () => {
+      $createSite.resetDefaults();
+      $importBackup.reset();
+      $backup.resetSnapshots();
+    };
+  }, [$backup, $createSite, $importBackup]);
 
   // Any screen may lead right to a step of any flow.
   useLayoutEffect(() => {

@@ -10,13 +10,16 @@ interface CreateStepProps {
   note?: ReactNode;
   /** The buttons below the content. */
   actions: ReactNode;
+  /** For content that fills the step and scrolls by itself. */
+  hasOwnScroll?: boolean;
   /** Makes the step a form, so that Enter in a field submits it. */
   onSubmit?: () => void;
   children?: ReactNode;
 }
 
 /** The layout of all steps: the title and the buttons keep their place, and the content scrolls between them. */
-export function CreateStep({ title, titleTag = "h1", note, actions, onSubmit, children }: CreateStepProps) {
+export function CreateStep(props: CreateStepProps) {
+  const { title, titleTag = "h1", note, actions, hasOwnScroll, onSubmit, children } = props;
   const content = (
     <>
       <div className={styles.head}>
@@ -27,7 +30,9 @@ export function CreateStep({ title, titleTag = "h1", note, actions, onSubmit, ch
       </div>
       <div className={styles.middle}>
         <ScrollShadow>
-          <div className={styles.content}>{children}</div>
+          <div className={styles.content} data-fills={hasOwnScroll}>
+            {children}
+          </div>
         </ScrollShadow>
       </div>
       <div className={styles.actions}>{actions}</div>

@@ -1,4 +1,4 @@
-import { CircleQuestionMark, CloudDownload, FileArchive } from "lucide-react";
+import { CircleQuestionMark, CloudDownload } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -21,6 +21,7 @@ import { SitesSidebar } from "../sitesSidebar/SitesSidebar.tsx";
 const Blueprints = loadWhenShown(async () => (await import("./otherScreens.ts")).Blueprints);
 const CreateSite = loadWhenShown(async () => (await import("./otherScreens.ts")).CreateSite);
 const ExportSite = loadWhenShown(async () => (await import("./otherScreens.ts")).ExportSite);
+const ImportBackupPage = loadWhenShown(async () => (await import("./otherScreens.ts")).ImportBackupPage);
 const ImportSitePage = loadWhenShown(async () => (await import("./otherScreens.ts")).ImportSitePage);
 const MainConnect = loadWhenShown(async () => (await import("./otherScreens.ts")).MainConnect);
 const Marketplace = loadWhenShown(async () => (await import("./otherScreens.ts")).Marketplace);
@@ -32,7 +33,6 @@ const FADE_IN_MS = 500;
 
 /** Screens that come with later versions, by path. */
 const comingScreens = {
-  "/main/import-backup": { icon: FileArchive, title: "Create a site from a backup" },
   "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
 };
 
@@ -61,7 +61,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
   const { pathname } = location;
   const hasSidebar =
     Object.keys(sites).length > 0 &&
-    (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site/.test(pathname));
+    (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site|import-backup/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
       <ClientProvider>
@@ -93,6 +93,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             <RoutePlus path="/main/create-site" component={CreateSite} componentProps={{ selectedSites }} />
             <RoutePlus path="/main/export-site/:siteID" component={ExportSite} componentProps={{ sites }} />
             <RoutePlus path={["/main/import-site-analyze", "/main/import-site"]} component={ImportSitePage} />
+            <RoutePlus path="/main/import-backup" component={ImportBackupPage} />
             <RoutePlus path="/main/blueprints" component={Blueprints} />
             <RoutePlus path="/main/connect" component={MainConnect} />
             <RoutePlus path="/main/support" component={Support} />

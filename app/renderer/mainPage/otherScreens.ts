@@ -7,6 +7,7 @@ export { AddonUpdateCount } from "./AddonUpdateCount.tsx";
 export { Blueprints } from "../blueprints/Blueprints.tsx";
 export { CreateSite } from "../createSite/CreateSite.tsx";
 export { ExportSite } from "../exportSite/ExportSite.tsx";
+export { ImportBackupPage } from "../createSite/fromBackup/ImportBackupPage.tsx";
 export { ImportSitePage } from "../createSite/fromArchive/ImportSitePage.tsx";
 export { MainConnect } from "../connect/MainConnect.tsx";
 export { Marketplace } from "../marketplace/Marketplace.tsx";

@@ -13,6 +13,7 @@ import { RoutePlus } from "../_page/RoutePlus.tsx";
 import { SiteMessageOverlay } from "../_page/SiteMessageOverlay.tsx";
 import type { SiteStore } from "../_stores/SiteStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
+import { SiteInfoBackups } from "./backups/SiteInfoBackups.tsx";
 import { SiteInfoDatabase } from "./database/SiteInfoDatabase.tsx";
 import { SiteInfoHeader } from "./header/SiteInfoHeader.tsx";
 import { MoreMenu } from "./MoreMenu.tsx";
@@ -59,6 +60,7 @@ export const SitePage = observer(function SitePage({ site, match, location, site
         tabs={[
           { path: address, label: "Overview" },
           { path: `${address}/database`, label: "Database" },
+          { path: `${address}/backups`, label: "Backups" },
           { path: `${address}/tools`, label: "Tools" },
         ]}
         aux={
@@ -89,6 +91,7 @@ export const SitePage = observer(function SitePage({ site, match, location, site
       </TabNav>
       <Switch>
         <RoutePlus path={`${match.path}/database`} component={SiteInfoDatabase} componentProps={routeChildrenProps} />
+        <RoutePlus path={`${match.path}/backups`} component={SiteInfoBackups} componentProps={routeChildrenProps} />
         <RoutePlus
           path={`${match.path}/tools`}
           component={SiteInfoTools}

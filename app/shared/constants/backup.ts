@@ -11,5 +11,13 @@ export const BACKUP_PASSWORD_CANCELLED_MESSAGE = "Backup password entry cancelle
 export const storageProviders = ["dropbox", "googleDrive"] as const;
 export type StorageProvider = (typeof storageProviders)[number];
 
+export const storageProviderNames: Record<StorageProvider, string> = {
+  dropbox: "Dropbox",
+  googleDrive: "Google Drive",
+};
+
 /** In the folder of each site: the patterns of what its backups leave out. */
 export const IGNORE_FILE_NAME = ".orvelbackupaddonignore.txt";
+
+/** The most characters of a backup's description. */
+export const TEXT_DESCRIPTION_INPUT_MAX = 255;

@@ -1,4 +1,5 @@
 import type { OAuthTokens } from "../../main/platform/signIn/OAuthClient.ts";
+import type { StorageProvider } from "../constants/backup.ts";
 import type { ProfileType } from "../constants/profileTypes.ts";
 import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
@@ -25,7 +26,7 @@ export interface AccountEvents {
   handleVelAuthSuccess: [];
   /** The answer comes on the reply channel, with `submitted` and `password`. */
   "backup:requestPassword": [
-    request: { provider: string; ownerEmail?: string; loadingTitle?: string },
+    request: { provider: StorageProvider; ownerEmail?: string; loadingTitle?: string },
     replyChannel?: string | null,
   ];
   "backup:closePasswordModal": [];

@@ -39,7 +39,8 @@ export interface BackupRequests {
   "backup:editSnapshotDescription": (request: { backup: BackupMetadata; newDescription: string }) => void;
   "backup:deleteBackup": (backup: SiteBackup) => void;
   "backup:deleteSnapshot": (backup: SnapshotAddress) => void;
-  "backup:rekeyResticRepos": (request: SiteRepositories & { site: Pick<SiteJSON, "id">; password: string }) => void;
+  /** Without a password, the backups get back the usual one. */
+  "backup:rekeyResticRepos": (request: SiteRepositories & { site: Pick<SiteJSON, "id">; password?: string }) => void;
   "backup:hasCustomPassword": (repositories: SiteRepositories) => boolean;
   /** Opens the ignore file of a site for editing. */
   "backup:openFileAtPath": (path: string) => void;

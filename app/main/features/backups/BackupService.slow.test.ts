@@ -183,6 +183,25 @@ test("another computer opens backups with a password of the user's own, and take
   expect(await service.listBackups({ site, ...account })).toEqual([]);
 });
 
+test("a password changes only when all backups in this account can get it", { timeout: 60_000 }, async () => {
+  const { resticRepoId } = await backUp();
+  const rekey = (password?: string) => service.rekeyResticRepos({ site, ...account, ...(password && { password }) });
+  const hasOwnPassword = () => service.hasCustomPassword({ ...account, resticRepoId });
+  // It is at the other provider.
+  fixture.services.siteData.updateSite(site.id, { orvelBackupRepoID: "older" });
+  await rekey("own");
+  expect(hasOwnPassword()).toBe(true);
+  await rekey();
+  expect(hasOwnPassword()).toBe(false);
+
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "unknown");
+  await expect(rekey("own")).rejects.toThrow("unknown");
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "alias");
+  expect(hasOwnPassword()).toBe(false);
+  rmSync(join(storage, resticRepoId), { recursive: true });
+  await expect(rekey("own")).rejects.toThrow("No backup repository found");
+});
+
 test("a backup whose record can't be uploaded shows up later, and records with odd ids never", async () => {
   fixture.write({ [join(storage, "metadata")]: "in the way" });
   await expect(service.createBackup({ site, ...account })).rejects.toThrow("metadata");

@@ -10,6 +10,7 @@ import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import type { BackupTools } from "./BackupTools.ts";
 import { type BackupServices, createBackup } from "./createBackup.ts";
+import { createBackupImporter } from "./createBackupImporter.ts";
 import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
 import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
 import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./passwords/resticPasswords.ts";
@@ -26,7 +27,14 @@ type Collaborators = BackupServices &
   RestoreServices &
   Pick<
     SitesFloor & AccountsFloor,
-    "addIpcAsyncListener" | "analyticsV2" | "dropbox" | "googleDrive" | "orvelLogger" | "sendIPCEvent" | "userData"
+    | "addIpcAsyncListener"
+    | "analyticsV2"
+    | "dropbox"
+    | "googleDrive"
+    | "importSite"
+    | "orvelLogger"
+    | "sendIPCEvent"
+    | "userData"
   >;
 
 type Request<Channel extends keyof BackupRequests> = Parameters<BackupRequests[Channel]>[0];
@@ -61,7 +69,8 @@ export class BackupService {
   }
 
   listen(): void {
-    const { addIpcAsyncListener } = this.#services;
+    const { addIpcAsyncListener, importSite } = this.#services;
+    importSite.addImporter("ImporterOrvelSiteBackup", createBackupImporter(this));
     removeLeftOperations().catch((error: unknown) =>
       this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
     );
@@ -182,16 +191,18 @@ export class BackupService {
 
   /** Changes the password of all repositories of a site. Those that were changed before a failure keep the new one. */
   async rekeyResticRepos(request: Request<"backup:rekeyResticRepos">): Promise<void> {
-    const { site, provider, accountId, password } = request;
     const { userData } = this.#services;
+    const { site, provider, accountId, password = getDefaultPassword(userData) } = request;
     const { remoteBackups, orvelBackupRepoID } = this.#getSite(site.id);
     const repoIds = getResticRepoIds({
       remoteBackups: { resticRepoId: remoteBackups?.resticRepoId || request.resticRepoId || "" },
       orvelBackupRepoID: orvelBackupRepoID || request.orvelBackupRepoId || "",
     }).toReversed();
-    if (repoIds.length === 0) throw new Error(`No backup repository found for site ${site.id}`);
+    // After a change of provider, some are only in the other account.
+    const ownRepoIds = await this.#tools.access.findRepositories({ provider, accountId }, repoIds);
+    if (ownRepoIds.length === 0) throw new Error(`No backup repository found for site ${site.id}`);
     const { safeId } = getAccountIds(provider, accountId);
-    for (const resticRepoId of repoIds) {
+    for (const resticRepoId of ownRepoIds) {
       const opening = { provider, accountId, resticRepoId, loadingTitle: "Updating password..." };
       await this.#open({ ...opening, savePasswordOnSuccess: false }, async (repository, folder) => {
         const newPasswordPath = this.#tools.resticClient.createPasswordFile(password, folder, "new-restic-password");

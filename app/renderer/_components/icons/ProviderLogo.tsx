@@ -1,16 +1,17 @@
 import { Cloud } from "lucide-react";
+import { type StorageProvider, storageProviderNames } from "../../../shared/constants/backup.ts";
 import { Icon } from "../Icon.tsx";
 import styles from "./ProviderLogo.module.css";
 
 /** The icon set has no company logos, so all providers have the same cloud. The name tells them apart. */
-function ProviderLogo({ name }: { name: string }) {
+export function ProviderLogo({ provider }: { provider: StorageProvider }) {
   return (
     <span className={styles.provider}>
       <Icon of={Cloud} />
-      {name}
+      {storageProviderNames[provider]}
     </span>
   );
 }
 
-export const DropboxLogo = () => <ProviderLogo name="Dropbox" />;
-export const GoogleDriveLogo = () => <ProviderLogo name="Google Drive" />;
+export const DropboxLogo = () => <ProviderLogo provider="dropbox" />;
+export const GoogleDriveLogo = () => <ProviderLogo provider="googleDrive" />;

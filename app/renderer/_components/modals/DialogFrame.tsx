@@ -16,7 +16,8 @@ export interface DialogFrameProps {
   hideTitle?: boolean | undefined;
   icon?: { of: LucideIcon; type: "info" | "question" | "warning" | "error" } | undefined;
   describedBy?: string;
-  size?: "wide";
+  /** Use "medium" for long texts. */
+  size?: "medium" | "wide" | undefined;
   /** Gets the focus at first. By default, that is the first text field, or the last button if there is no field. */
   firstFocus?: RefObject<HTMLElement | null> | undefined;
   /** Called on the close button, on Escape, and on a click outside the dialog. */

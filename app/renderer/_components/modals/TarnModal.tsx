@@ -6,7 +6,7 @@ import styles from "./TarnModal.module.css";
 
 export interface TarnModalOptions extends Pick<
   DialogFrameProps,
-  "title" | "titleTag" | "hideTitle" | "icon" | "firstFocus"
+  "title" | "titleTag" | "hideTitle" | "icon" | "size" | "firstFocus"
 > {
   content: ReactNode;
   hideCloseIcon?: boolean;
@@ -62,6 +62,7 @@ export function ModalContainer() {
             titleTag={modal.titleTag}
             hideTitle={modal.hideTitle}
             icon={modal.icon}
+            size={modal.size}
             firstFocus={modal.firstFocus}
             hasClose={!modal.hideCloseIcon}
             closesOnEscape={modal.shouldCloseOnEsc}

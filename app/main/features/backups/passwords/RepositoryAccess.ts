@@ -3,10 +3,12 @@ import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/
 import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
+import { duringOperation } from "../programs/duringOperation.ts";
 import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
 import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import type { Repository, ResticClient } from "../programs/ResticClient.ts";
 import { getAccountIds } from "../storage/getAccountIds.ts";
+import { getRepoPath } from "../storage/pathHelpers.ts";
 import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
 
 type Collaborators = Pick<AccountsFloor, "desktopShell" | "sendIPCEvent" | "userData"> & {
@@ -54,6 +56,19 @@ export class RepositoryAccess {
   async connect({ provider, accountId }: StorageAccount, folder: string): Promise<string> {
     const { localId } = getAccountIds(provider, accountId);
     return await this.#services.rcloneClient.createConfigFile({ provider, accountId: localId }, folder);
+  }
+
+  /** Gives those of the repositories that are in the account. Fails when the account can't be reached. */
+  async findRepositories(account: StorageAccount, resticRepoIds: string[]): Promise<string[]> {
+    return await duringOperation(async (folder) => {
+      const rcloneConfigPath = await this.connect(account, folder);
+      const found: string[] = [];
+      for (const id of resticRepoIds) {
+        const path = `${account.provider}:${getRepoPath(account.provider, id)}`;
+        if (await this.#services.rcloneClient.hasFolder(path, rcloneConfigPath)) found.push(id);
+      }
+      return found;
+    });
   }
 
   /**

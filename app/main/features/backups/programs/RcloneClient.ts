@@ -75,9 +75,22 @@ export class RcloneClient {
   /** Also done when the file has gone already. */
   async deleteFile(remotePath: string, rcloneConfigPath: string): Promise<void> {
     this.#logger.info(`Deleting remote file: ${remotePath}`);
-    await this.#run(["delete", remotePath], rcloneConfigPath).catch((error: unknown) => {
+    await this.#findAndRun(["delete", remotePath], rcloneConfigPath);
+  }
+
+  async hasFolder(remotePath: string, rcloneConfigPath: string): Promise<boolean> {
+    return await this.#findAndRun(["lsf", remotePath], rcloneConfigPath);
+  }
+
+  /** Returns whether what the command is about is there. */
+  async #findAndRun(args: string[], rcloneConfigPath: string): Promise<boolean> {
+    try {
+      await this.#run(args, rcloneConfigPath);
+      return true;
+    } catch (error) {
       if (!missingCodes.includes((error as ExecError).code)) throw error;
-    });
+      return false;
+    }
   }
 
   async #run(args: string[], rcloneConfigPath: string): Promise<void> {

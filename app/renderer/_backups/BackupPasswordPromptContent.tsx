@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
-import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { InputPasswordToggle } from "../_components/inputs/InputPasswordToggle.tsx";
-import { ModalButtons } from "../_components/modals/ModalButtons.tsx";
+import { DialogEnd } from "../_components/modals/DialogEnd.tsx";
+import { Divider } from "../_components/text/Divider.tsx";
+import { Text } from "../_components/text/Text.tsx";
 import type { ModalContentProps } from "../_modals/invokeModal.tsx";
 import styles from "../_modals/form.module.css";
 
@@ -25,9 +26,10 @@ export function BackupPasswordPromptContent(props: BackupPasswordPromptContentPr
         else setIsMissing(true);
       }}
     >
-      <p>
+      <Text dimmed>
         A password is required to use the backup owned by <em>{ownerEmail}</em> on {providerName}
-      </p>
+      </Text>
+      <Divider />
       <InputPasswordToggle
         inputId="backups-enter-password"
         size="large"
@@ -40,14 +42,12 @@ export function BackupPasswordPromptContent(props: BackupPasswordPromptContentPr
         }}
         invalidText={isMissing && "Please enter a password"}
       />
-      <ModalButtons>
+      <Divider />
+      <DialogEnd onCancel={onCancel}>
         <PrimaryButton type="submit" size="large">
           Submit
         </PrimaryButton>
-        <TextButton size="large" onClick={onCancel}>
-          Cancel
-        </TextButton>
-      </ModalButtons>
+      </DialogEnd>
     </form>
   );
 }
