@@ -7,9 +7,8 @@ import { fileURLToPath } from "node:url";
 import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
-import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
-import { replacePath } from "./replacePath.mjs";
+import { remove, replacePath } from "./replacePath.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
 export { projectPath };
@@ -37,6 +36,8 @@ const programs = [
     for: "windows",
   },
   { names: ["certutil"], package: "libnss3-tools", for: "certificates" },
+  { names: ["ssh"], package: "openssh-client", for: "transfers" },
+  { names: ["rsync"], package: "rsync", for: "transfers" },
   { names: ["Xvfb"], package: "xvfb", for: "tests" },
 ];
 
@@ -103,7 +104,6 @@ function installPrograms(purposes) {
     ...listMissingPrograms(),
     ...listMissingWordPress(),
     ...listMissingComposer(),
-    ...listMissingSsh(),
     ...listMissingAdminer(),
   ];
   if (names.length === 0) return;
@@ -166,11 +166,12 @@ function buildWindows() {
 /** @param {{ forTests?: boolean }} options */
 export function prepare({ forTests = false } = {}) {
   installPackages();
-  installPrograms(["windows", "certificates", ...(forTests ? ["tests"] : [])]);
+  installPrograms(["windows", "certificates", "transfers", ...(forTests ? ["tests"] : [])]);
   assembleServices();
   assembleWordPress();
   assembleComposer();
-  assembleSsh();
+  // Earlier set-ups have made copies of the system's programs, which would come before them and grow old.
+  remove(at("extraResources", "bin", "rsync", "linux"));
   assembleAdminer();
   assembleCredits();
   buildWindows();

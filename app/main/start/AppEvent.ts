@@ -6,7 +6,6 @@ type ListeningService = {
 
 /** These have their place in the order already. Each leaves this list when it is built. */
 type ComingService =
-  | "connectHistory"
   | "connectManifestTarnwell"
   | "connectManifestVel"
   | "tarnwellAPI"
@@ -15,7 +14,6 @@ type ComingService =
   | "liveLinks"
   | "orvelHubAPI"
   | "orvelHubOAuth"
-  | "rsync"
   | "workspaceCache"
   | "velPull"
   | "velPush"

@@ -5,6 +5,7 @@ import type { CliSocketService } from "../features/cli/CliSocketService.ts";
 import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
+import type { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
 import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VSCodeService } from "../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
@@ -30,6 +31,7 @@ export interface Services extends SitesFloor, AccountsFloor {
   cliInstaller: CliInstaller;
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;
+  connectHistory: ConnectHistoryService;
   exportSite: ExportSiteService;
   oneClickAdmin: OneClickAdminService;
   processService: IProcessService;

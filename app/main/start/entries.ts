@@ -40,6 +40,7 @@ import { ConfigTemplatesService } from "../sites/configTemplates/ConfigTemplates
 import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
+import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
@@ -66,6 +67,7 @@ import { SitesOrganizationService } from "../sites/registry/SitesOrganizationSer
 import { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
 import { SupportService } from "../features/support/SupportService.ts";
 import { SupportFeedsService } from "../features/support/SupportFeedsService.ts";
+import { RsyncService } from "../platform/ssh/RsyncService.ts";
 import { SshService } from "../platform/ssh/SshService.ts";
 import { Updater } from "../features/updater/Updater.ts";
 import { VuzererorServicesService } from "../sites/servicePackages/VuzererorServicesService.ts";
@@ -116,6 +118,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     cliSocket: { singleton: CliSocketService },
     cloneSite: { singleton: CloneSiteService },
     configTemplates: { singleton: ConfigTemplatesService },
+    connectHistory: { singleton: ConnectHistoryService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
@@ -137,6 +140,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     processService: { singleton: NodeProcessService },
     ptyService: { singleton: NodePtyService },
     router: { singleton: RouterService },
+    rsync: { singleton: RsyncService },
     runSiteSQLCmd: { factory: createRunSiteSQLCmd },
     siteChanges: { singleton: SiteChanges },
     siteData: { singleton: SiteDataService },

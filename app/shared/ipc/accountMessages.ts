@@ -1,6 +1,5 @@
 import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
-import type { InstallReady } from "../types/InstallReady.ts";
 
 /** Events about accounts on the hosting platforms and on Orvel Hub, and about pushes, pulls and backups. */
 export interface AccountEvents {
@@ -33,7 +32,6 @@ export interface AccountRequests {
   "orvelHubOauth:refreshAccessTokens": () => string | null;
   "orvelHubOauth:unauthenticate": () => void;
   "orvelHubAPI:logout": () => void;
-  "velPushService:push": (install: InstallReady) => void;
   /**
    * Lets the user sign in in the browser, which can take minutes. If that fails, the main process has shown the reason in a
    * toast before the request fails.
