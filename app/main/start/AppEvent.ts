@@ -15,8 +15,6 @@ type ComingService =
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "workspaceCache"
-  | "velPull"
-  | "velPush"
   | "backupService";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
@@ -75,6 +73,7 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowAddons: true,
   windowFiles: true,
   wpCli: true,
+  velConnectBase: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

@@ -42,6 +42,9 @@ import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
 import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
+import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
+import { VELPullService } from "../features/connect/veltrane/VELPullService.ts";
+import { VELPushService } from "../features/connect/veltrane/VELPushService.ts";
 import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
@@ -158,7 +161,10 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
+    velConnectBase: { singleton: VELBaseService },
     velOAuth: { singleton: VelOAuthService },
+    velPull: { singleton: VELPullService },
+    velPush: { singleton: VELPushService },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
     vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },
