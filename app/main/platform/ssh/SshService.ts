@@ -38,7 +38,10 @@ export class SshService {
     await mkdir(findSshFolder(), { recursive: true, mode: 0o700 });
   }
 
-  /** Returns the command's output. Fails if its exit code is not 0, or if the host's or the user's key is rejected. */
+  /**
+   * Returns the command's output. Fails if its exit code is not 0, which the error has as its `code`. It is 255 when there was
+   * no connection, for example because the host's or the user's key was rejected.
+   */
   async run(request: SshRequest): Promise<string> {
     await this.createKnownHostsFolder();
     const args = this.#listArguments(request);
@@ -62,7 +65,7 @@ export class SshService {
     client.stderr!.setEncoding("utf8").on("data", (chunk: string) => this.#logger.warn(chunk));
     // Don't wait for the end of the error output: a connection that stays open for later commands keeps it open too.
     const [[code]] = await Promise.all([once(client, "exit") as Promise<[number | null]>, once(client.stdout!, "end")]);
-    if (code !== 0) throw new Error(`ssh process existed with code ${code}`);
+    if (code !== 0) throw Object.assign(new Error(`ssh process existed with code ${code}`), { code });
     return output;
   }
 

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import {
   createBackupCommand,
@@ -37,7 +38,10 @@ export class InstallDatabase {
   /** Keeps what is in the database, for a replacement that fails. Returns the prefix of its tables. */
   async backUp(): Promise<string> {
     this.#logger.info(`Creating backup of remote database of ${this.#installName}`);
-    const output = await this.#run(createBackupCommand(this.#installName));
+    const output = await this.#run(createBackupCommand(this.#installName)).catch((cause: unknown) => {
+      if (hasCode(cause, "255")) throw cause;
+      throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
+    });
     if (readOutcome(output) === "broken") {
       throw new Error("An earlier push has left no working database there, and it can't be put back.");
     }

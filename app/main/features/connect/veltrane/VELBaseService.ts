@@ -109,7 +109,7 @@ export class VELBaseService {
   }
 
   /** Tells people that a push or pull has failed, and what that has left. */
-  errorHandler(error: unknown, site: Pick<Site, "id">, outcome?: string): void {
+  errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
     const { sendIPCEvent } = this.services;
     const eventId = captureException(error);
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
@@ -122,7 +122,7 @@ export class VELBaseService {
       id,
       variant: "error",
       title: `Uh-oh! We ran into an issue when ${action} Veltrane.`,
-      message: [describeFailure(error), outcome].filter(Boolean).join(" "),
+      message: `${describeFailure(error)} ${outcome}`,
     });
     sendIPCEvent("getAttention");
   }
@@ -305,7 +305,8 @@ async function writeFileList(files: string[]): Promise<string> {
 /** rsync splits its command line itself, and takes two quotation marks for one within the text. */
 const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
-const rsyncFailures: Record<string, string> = {
+/** By the exit codes of rsync and SSH. */
+const failures: Record<string, string> = {
   11: "A file could not be written. The disk may be full.",
   12: "The connection to Veltrane was lost.",
   23: "Some files could not be transferred.",
@@ -314,5 +315,10 @@ const rsyncFailures: Record<string, string> = {
 
 function describeFailure(error: unknown): string {
   const { code } = error as { code?: unknown };
-  return rsyncFailures[String(code)] ?? describeReason(error);
+  return (
+    failures[String(code)] ??
+    describeReason(error)
+      .trim()
+      .replace(/[^.!?]$/, "$&.")
+  );
 }

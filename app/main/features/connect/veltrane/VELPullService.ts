@@ -6,15 +6,23 @@ import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { resetWindowsPermissions } from "../../../../node/elevation/resetWindowsPermissions.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
+import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
 import { getDefaultDomain, requireTablePrefix } from "./installNames.ts";
 import { readTablePrefix } from "./databaseCommands.ts";
 import { transferFile } from "./InstallDatabase.ts";
-import { VELBaseService } from "./VELBaseService.ts";
+import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** Brings the files and the database of an environment on the main hosting platform into a local site. */
 export class VELPullService extends VELBaseService {
   override readonly direction = "pull";
+  /** The environments on which there may be a dump, by the ids of the sites. */
+  readonly #unfinished: UnfinishedWork<string>;
+
+  constructor(services: ConnectServices) {
+    super(services);
+    this.#unfinished = new UnfinishedWork(services, "unfinished-pulls");
+  }
 
   override listen(): void {
     this.services.addIpcAsyncListener("velPullService:pull", (connectArgs) => this.pull(connectArgs));
@@ -61,11 +69,40 @@ export class VELPullService extends VELBaseService {
   async pullDatabase(
     request: Pick<ConnectArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
   ): Promise<void> {
-    const { siteChanges, siteData } = this.services;
-    const site = siteData.getSite(request.localSiteId);
+    const { importSite, siteChanges, siteData, siteProgress } = this.services;
+    const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain } = request;
+    const site = siteData.getSite(localSiteId);
     if (!site) throw new Error("Error pulling database, local site not found");
+    const domain = veltranePrimaryDomain || getDefaultDomain(installName);
+    this.logger.debug(`Pulling database for site ${site.id} from ${domain}`);
     // The dump never lies where the web server could show it.
-    await siteChanges.prepare(site, (folder) => this.#importDatabase(site, folder, request));
+    await siteChanges.prepare(site, async (folder) => {
+      const fetchDump = () => this.#fetchDump(installName, folder);
+      const tablePrefix = await this.#unfinished.during(site.id, installName, fetchDump);
+      const settings = {
+        siteName: site.name,
+        siteDomain: site.domain,
+        sitePath: site.path,
+        zip: "",
+        multiSite: MultiSite.No,
+        importData: {
+          type: "orvel-vel",
+          metadata: { table_prefix: tablePrefix },
+          sql: [join(folder, transferFile)],
+          oldSite: { domain },
+        },
+      };
+      await importSite.connectVel(settings, site).run();
+      siteProgress.show(site.id, "Cleaning up temporary files...");
+    });
+  }
+
+  /** Removes the dumps that the end of an earlier run has left on the platform. */
+  async settleLeftovers(): Promise<void> {
+    for (const [siteId, installName] of Object.entries(this.#unfinished.list())) {
+      await this.useInstall(installName, () => this.#removeRemoteDump(installName));
+      this.#unfinished.forget(siteId);
+    }
   }
 
   async #replaceContent(connectArgs: ConnectArgs): Promise<void> {
@@ -103,46 +140,30 @@ export class VELPullService extends VELBaseService {
     }
   }
 
-  async #importDatabase(
-    site: Site,
-    folder: string,
-    { veltraneInstallName, veltranePrimaryDomain }: Parameters<VELPullService["pullDatabase"]>[0],
-  ): Promise<void> {
-    const { importSite, siteProgress } = this.services;
-    const domain = veltranePrimaryDomain || getDefaultDomain(veltraneInstallName);
-    this.logger.debug(`Pulling database for site ${site.id} from ${domain}`);
-    const remoteFile = `sites/${veltraneInstallName}/${transferFile}`;
-    const runRemotely = (command: string) => this.sshExec({ veltraneInstallName, prefix: "db+pull", command });
+  /** Returns the prefix of the tables. Afterwards, only this computer has the dump. */
+  async #fetchDump(veltraneInstallName: string, folder: string): Promise<string> {
+    const exportOptions = "--no-tablespaces=true --single-transaction --quick --lock-tables=false";
     try {
-      const exportOptions = "--no-tablespaces=true --single-transaction --quick --lock-tables=false";
-      const output = await runRemotely(
-        `wp --skip-plugins --skip-themes db export ${remoteFile} ${exportOptions} && echo "table_prefix=$(wp config get table_prefix)"`,
-      );
+      const output = await this.sshExec({
+        veltraneInstallName,
+        prefix: "db+pull",
+        command: `wp --skip-plugins --skip-themes db export sites/${veltraneInstallName}/${transferFile} ${exportOptions} && echo "table_prefix=$(wp config get table_prefix)"`,
+      });
       const tablePrefix = requireTablePrefix(readTablePrefix(output));
-      const request = { filePaths: [transferFile], veltraneInstallName, destinationDir: folder };
-      await this.downloadRemoteFiles(request);
-      const dump = join(folder, transferFile);
-      const { size } = await stat(dump);
+      await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [transferFile], destinationDir: folder });
+      const { size } = await stat(join(folder, transferFile));
       this.logger.info(`Downloaded autoload.sql from ${veltraneInstallName}. File size of ${size} bytes`);
-      const settings = {
-        siteName: site.name,
-        siteDomain: site.domain,
-        sitePath: site.path,
-        zip: "",
-        multiSite: MultiSite.No,
-        importData: {
-          type: "orvel-vel",
-          metadata: { table_prefix: tablePrefix },
-          sql: [dump],
-          oldSite: { domain },
-        },
-      };
-      await importSite.connectVel(settings, site).run();
-      siteProgress.show(site.id, "Cleaning up temporary files...");
+      return tablePrefix;
     } finally {
-      await runRemotely(`rm -f ${remoteFile}`).catch((error: unknown) =>
-        this.logger.error(`Error deleting ${remoteFile} on VEL. Leaving it there.`, { error }),
-      );
+      await this.#removeRemoteDump(veltraneInstallName);
     }
+  }
+
+  /** Never fails: the next pull replaces what is left. */
+  async #removeRemoteDump(veltraneInstallName: string): Promise<void> {
+    const path = `sites/${veltraneInstallName}/${transferFile}`;
+    await this.sshExec({ veltraneInstallName, prefix: "db+pull", command: `rm -f ${path}` }).catch((error: unknown) =>
+      this.logger.error(`Error deleting ${path} on VEL. Leaving it there.`, { error }),
+    );
   }
 }

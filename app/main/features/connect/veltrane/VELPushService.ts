@@ -16,6 +16,7 @@ import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** What a push has done to the environment so far. */
 interface PushState {
+  installId: string;
   installName: string;
   hasNewFiles: boolean;
   hasDump: boolean;
@@ -57,7 +58,13 @@ export class VELPushService extends VELBaseService {
     const { sendIPCEvent, siteData, siteProgress, siteQueue } = this.services;
     const { environment, localSiteId, veltraneInstallId, veltraneInstallName: installName } = connectArgs;
     const site = findSite(siteData, localSiteId);
-    const state: PushState = { installName, hasNewFiles: false, hasDump: false, database: "unchanged" };
+    const state: PushState = {
+      installId: veltraneInstallId,
+      installName,
+      hasNewFiles: false,
+      hasDump: false,
+      database: "unchanged",
+    };
     const isDone = await this.transfer(site, "pushing_v2", {
       steps: async () => {
         if (!environment) throw new Error("environment is undefined");
@@ -88,6 +95,7 @@ export class VELPushService extends VELBaseService {
     const settle = async (siteId: string, state: PushState) => {
       const answer = state.hasDump && (await this.#openDatabase(state.installName).learnOutcome());
       const database = (state.database === "unknown" && answer) || state.database;
+      if (database === "pushed" || database === "restored") await this.#emptyCaches(state.installId);
       const name = siteData.getSite(siteId)?.name ?? "a deleted site";
       const text = `The push of "${name}" to ${state.installName} was cut short. ${describeState({ ...state, database })}`;
       errorHandler.tell({ title: errorTitle, text, error: new Error("A push was cut short.") });
@@ -151,13 +159,11 @@ export class VELPushService extends VELBaseService {
     });
   }
 
+  /** Never fails. */
   async _purgeCaches(siteId: string, installId: string): Promise<void> {
-    const { capi, sendIPCEvent, siteProgress } = this.services;
+    const { sendIPCEvent, siteProgress } = this.services;
     siteProgress.show(siteId, "Clearing CDN, object and page caches");
-    const failed: string[] = [];
-    const purge = ([type, name]: (typeof cacheNames)[number]) =>
-      capi.purgeCache(installId, type).catch(() => void failed.push(name));
-    await Promise.all(cacheNames.map(purge));
+    const failed = await this.#emptyCaches(installId);
     const last = failed.pop();
     if (!last) return;
     const names = failed.length > 0 ? `${failed.join(", ")} and ${last} caches` : `${last} cache`;
@@ -168,6 +174,15 @@ export class VELPushService extends VELBaseService {
       title: `We ran into an issue when purging the ${names}.`,
       message: "Please purge the cache manually or wait for the existing cache to expire.",
     });
+  }
+
+  /** Gives the names of those that could not be emptied, in the order of their failures. */
+  async #emptyCaches(installId: string): Promise<string[]> {
+    const failed: string[] = [];
+    const empty = ([type, name]: (typeof cacheNames)[number]) =>
+      this.services.capi.purgeCache(installId, type).catch(() => void failed.push(name));
+    await Promise.all(cacheNames.map(empty));
+    return failed;
   }
 
   #openDatabase(installName: string): InstallDatabase {
@@ -265,13 +280,14 @@ async function requireContent(site: Site): Promise<void> {
 }
 
 function describeState({ installName, hasNewFiles, database }: PushState): string {
-  const databaseStates: Record<PushState["database"], string> = {
-    unchanged: "The database there is as it was before.",
-    restored: "The database there is as it was before.",
-    pushed: "The database there is the new one.",
-    broken: `The database there could not be put back. What it held is kept there in _velprivate/orvel-backup.sql, and your next push to ${installName} tries to put it back first.`,
+  if (database === "pushed") return "All that you have pushed is there.";
+  const old = "The database there is as it was before.";
+  const databaseStates = {
+    unchanged: old,
+    restored: old,
+    broken: `The database there could not be put back. Your next push to ${installName} tries it again first. What it held is kept there in _velprivate/orvel-backup.sql.`,
     unknown:
       "Nobody could tell yet whether the database there is the old or the new one. Orvel asks again when it starts next.",
   };
-  return [databaseStates[database], hasNewFiles && "Some files there may be new already."].filter(Boolean).join(" ");
+  return databaseStates[database] + (hasNewFiles ? " Some files there may be new already." : "");
 }
