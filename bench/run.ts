@@ -11,6 +11,7 @@ import { newSite } from "./newSite.ts";
 import { registry } from "./registry.ts";
 import { router } from "./router.ts";
 import { sites } from "./sites.ts";
+import { transfers } from "./transfers.ts";
 
 // `npm run bench` runs all measurements, `npm run bench -- window` only those with this word in their name.
 const measurements = [
@@ -26,6 +27,7 @@ const measurements = [
   ...exportSite,
   ...importSite,
   ...importSQL,
+  ...transfers,
   ...cli,
 ];
 const word = process.argv[2]?.toLowerCase() ?? "";

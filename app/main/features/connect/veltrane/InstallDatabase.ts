@@ -5,6 +5,7 @@ import {
   createBackupCommand,
   createOutcomeCommand,
   createReplaceCommand,
+  lostConnection,
   type Outcome,
   readOutcome,
   readTablePrefix,
@@ -15,6 +16,17 @@ import type { VELBaseService } from "./VELBaseService.ts";
 
 /** Below the folder from which it is sent, and below the public folder of the environment. */
 export const transferFile = "_velprivate/autoload.sql";
+
+/** The database has not been replaced. */
+export class ReplacementError extends Error {
+  override readonly name = "ReplacementError";
+  readonly outcome: Exclude<Outcome, "pushed"> | "unknown";
+
+  constructor(message: string, outcome: ReplacementError["outcome"]) {
+    super(message);
+    this.outcome = outcome;
+  }
+}
 
 /** Before each question how a replacement has ended: people may be taking their computer to another network. */
 const pausesMs = [0, 2000, 10_000, 30_000, 60_000];
@@ -43,7 +55,7 @@ export class InstallDatabase {
       throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
     });
     if (readOutcome(output) === "broken") {
-      throw new Error("An earlier push has left no working database there, and it can't be put back.");
+      throw new ReplacementError("An earlier push has left no working database there.", "broken");
     }
     return requireTablePrefix(readTablePrefix(output));
   }
@@ -57,16 +69,25 @@ export class InstallDatabase {
   }
 
   /** Needs the dump there. Also finds out how it has ended when the connection is lost meanwhile. */
-  async replace(replacement: Replacement): Promise<{ outcome: Outcome | "unknown"; reason: string }> {
+  async replace(replacement: Replacement): Promise<void> {
     this.#logger.info("Replacing remote database.");
+    let outcome: Outcome | "unknown";
+    let message: string;
     try {
       const output = await this.#run(createReplaceCommand(this.#installName, replacement));
-      const [reason = ""] = output.trim().split("\n").slice(-1);
-      return { outcome: readOutcome(output), reason };
+      outcome = readOutcome(output);
+      const reason = output.trim().split("\n").at(-1);
+      message =
+        outcome === "unchanged"
+          ? "The new database did not arrive whole. The disk there may be full."
+          : `Veltrane can't use the new database: ${reason}`;
+      if (outcome !== "pushed") this.#logger.warn("A remote database was not replaced.", { outcome, output });
     } catch (error) {
       this.#logger.warn("The connection was lost while a remote database was being replaced.", { error });
-      return { outcome: await this.learnOutcome(), reason: "The connection to Veltrane was lost." };
+      outcome = await this.learnOutcome();
+      message = lostConnection;
     }
+    if (outcome !== "pushed") throw new ReplacementError(message, outcome);
   }
 
   /** Waits for a replacement that nobody has heard of any more. Also removes the dump. */

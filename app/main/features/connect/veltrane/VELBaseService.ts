@@ -16,6 +16,7 @@ import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
 import {
@@ -308,9 +309,9 @@ const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
 /** By the exit codes of rsync and SSH. */
 const failures: Record<string, string> = {
   11: "A file could not be written. The disk may be full.",
-  12: "The connection to Veltrane was lost.",
+  12: lostConnection,
   23: "Some files could not be transferred.",
-  255: "Veltrane could not be reached.",
+  255: lostConnection,
 };
 
 function describeFailure(error: unknown): string {

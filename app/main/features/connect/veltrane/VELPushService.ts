@@ -10,7 +10,7 @@ import { replaceMySQL8Collations } from "../../../sites/siteDatabase/replaceMySQ
 import { runOnlyDatabase } from "../../../sites/siteDatabase/runOnlyDatabase.ts";
 import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
 import type { Outcome } from "./databaseCommands.ts";
-import { InstallDatabase, transferFile } from "./InstallDatabase.ts";
+import { InstallDatabase, ReplacementError, transferFile } from "./InstallDatabase.ts";
 import { getDefaultDomain, requireHost, requireInstallName, requireTablePrefix } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
@@ -124,10 +124,7 @@ export class VELPushService extends VELBaseService {
     return this.createProgress(siteId, "Uploading files");
   }
 
-  /**
-   * Replaces the database of the environment. `setState` hears what has become of it, before each step that a crash could
-   * cut short.
-   */
+  /** Replaces the database of the environment. `setState` is called before each step that a crash could cut short. */
   async pushDatabase(
     request: Pick<ConnectArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
     setState: (change: Partial<PushState>) => void = () => {},
@@ -152,10 +149,7 @@ export class VELPushService extends VELBaseService {
       const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
       const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
       setState({ database: "unknown" });
-      const replacement = { dumpSizeBytes: dump.sizeBytes, oldPrefix, newPrefix, addresses };
-      const { outcome, reason } = await database.replace(replacement);
-      setState({ database: outcome });
-      if (outcome !== "pushed") throw new Error(reason || "The database could not be replaced.");
+      await database.replace({ dumpSizeBytes: dump.sizeBytes, oldPrefix, newPrefix, addresses });
     });
   }
 
@@ -205,9 +199,10 @@ export class VELPushService extends VELBaseService {
     const { siteData, siteProgress } = this.services;
     const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId } = connectArgs;
     const site = findSite(siteData, localSiteId);
+    // On a full disk this throws, and the step isn't taken.
     const setState = (change: Partial<PushState>) => {
+      this.#unfinished.note(site.id, { ...state, ...change });
       Object.assign(state, change);
-      this.#unfinished.note(site.id, state);
     };
     const hasFiles = !isDezorOziz || Boolean(files?.length);
     if (hasFiles) await requireContent(site);
@@ -219,9 +214,11 @@ export class VELPushService extends VELBaseService {
       if (includeSql) {
         siteProgress.show(site.id, "Dumping and pushing database");
         await this.pushDatabase(connectArgs, setState);
+        state.database = "pushed";
       }
       await this._purgeCaches(site.id, veltraneInstallId);
     } catch (error) {
+      if (error instanceof ReplacementError) state.database = error.outcome;
       // The caches may have taken in what was there only for a moment.
       if (state.database === "restored") await this._purgeCaches(site.id, veltraneInstallId);
       throw error;

@@ -20,6 +20,9 @@ export interface Replacement {
   addresses: { old: string; new: string }[];
 }
 
+/** What people read. */
+export const lostConnection = "There is no connection to Veltrane.";
+
 const options = "--skip-plugins --skip-themes";
 
 function findPlaces(installName: string) {

@@ -1,0 +1,109 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { VELPushService } from "./VELPushService.ts";
+
+let connected: ConnectedSite;
+let pushes: VELPushService;
+/** What the environment has before each push. */
+let old: { database: string; configuration: string };
+
+/** As the database program of a site writes it, with a page builder's text. */
+const dump = (prefix: string, posts: number) => String.raw`-- MariaDB dump
+CREATE TABLE ${"`"}${prefix}options${"`"} (a TEXT);
+INSERT INTO ${"`"}${prefix}options${"`"} VALUES ('siteurl','http://shop.local'),('menu','s:22:\"http://shop.local/rye/\";'),('builder','{\"a\":\"http:\\/\\/shop.local\\/rye\"}');
+${"INSERT INTO wp_posts VALUES ('Rye');\n".repeat(posts)}-- Dump completed
+`;
+const readEnvironment = () => ({
+  database: readFileSync(connected.databasePath, "utf8").trimEnd(),
+  configuration: connected.readRemote("wp-config.php"),
+});
+const listPrivateFiles = () => readdirSync(join(connected.remotePath, "_velprivate")).toSorted();
+const push = (more = {}) => pushes.push({ ...connected.connectArgs, isDezorOziz: true, includeSql: true, ...more });
+
+beforeAll(async () => {
+  connected = await ConnectedSite.start();
+  const { fixture, outside } = connected;
+  pushes = new VELPushService(fixture.services);
+  outside.hosting.misbehave("POST hosting/v1/installs/:id/backups", { status: 503 });
+  // Its tables have another prefix than those of the site.
+  connected.writeRemote("wp-config.php", connected.readRemote("wp-config.php").replace("'wp_'", "'old_'"));
+  writeFileSync(connected.databasePath, dump("old_", 1000).replaceAll("shop.local", "harbourbakery.veltrane.example"));
+  old = readEnvironment();
+});
+beforeEach(() => {
+  connected.useDump(dump("wp_", 2500));
+});
+afterEach(async () => {
+  await getGateway().freeDisk();
+  vi.restoreAllMocks();
+  for (const list of [connected.banners, connected.labels]) list.length = 0;
+  writeFileSync(connected.databasePath, old.database);
+  connected.writeRemote("wp-config.php", old.configuration);
+  for (const name of listPrivateFiles()) rmSync(join(connected.remotePath, "_velprivate", name));
+});
+afterAll(() => connected.close());
+
+function expectNewDatabase(): void {
+  const { database, configuration } = readEnvironment();
+  expect(configuration).toContain("$table_prefix = 'wp_';");
+  expect(database).toContain("('siteurl','http://harbourbakery.veltrane.example')");
+  expect(database).toContain(String.raw`s:42:\"http://harbourbakery.veltrane.example/rye/\"`);
+  expect(database).toContain(String.raw`http:\\/\\/harbourbakery.veltrane.example\\/rye`);
+  expect(database).not.toContain("shop.local");
+}
+
+test("the database of an environment is replaced, moves to its domain, and is kept in a file there", async () => {
+  expect(await push()).toBe(true);
+  expectNewDatabase();
+  expect(connected.readRemote("_velprivate", "orvel-backup.sql").trimEnd()).toBe(old.database);
+  expect(listPrivateFiles()).toEqual(["orvel-backup.sql", "orvel-push.pushed"]);
+  expect(connected.fixture.news).toEqual(["shop pushing_v2", "shop running"]);
+  expect(connected.labels).toEqual([
+    "Creating a site backup on Veltrane",
+    "Ensuring SSH key",
+    "Uploading files to Veltrane",
+    "Dumping and pushing database",
+    "Updating remote table prefix to match Orvel",
+    "Clearing CDN, object and page caches",
+  ]);
+  expect(connected.banners).toMatchObject([{ id: "site-pushed", message: "shop has been pushed to Veltrane." }]);
+  // Nothing of the dump is left here either.
+  expect(readdirSync(connected.site.longPath)).toEqual(["app"]);
+  expect(connected.fixture.services.userData.get("unfinished-pushes")).toBeUndefined();
+});
+
+/** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. */
+async function endSession(): Promise<void> {
+  while (!existsSync(join(connected.remotePath, "_velprivate", "orvel-push.running"))) await delay(5);
+  const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
+  for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
+}
+
+const getGateway = () => connected.outside.hosting.gateway;
+const lost = "There is no connection to Veltrane.";
+
+test.each<[string, () => unknown, string]>([
+  ["nobody can make a backup", () => getGateway().cutConnection(1), lost],
+  ["the line is lost in the upload", () => getGateway().cutConnection(2, 100), lost],
+  ["the line is lost before the replacement", () => getGateway().cutConnection(3), lost],
+  ["the backup fills the disk", () => getGateway().fillDisk(20_000), "The disk there may be full."],
+  ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
+  ["the session ends in the middle", () => void endSession(), lost],
+])("the environment is what it was when %s", async (_case, prepare, reason) => {
+  await prepare();
+  expect(await push()).toBe(false);
+  expect(readEnvironment()).toEqual(old);
+  expect(connected.banners.at(-1)!.message).toContain(reason);
+  expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
+  expect(listPrivateFiles()).not.toContain("autoload.sql");
+});
+
+test("a replacement goes on when the line is lost, and its success is found out", async () => {
+  await getGateway().cutConnection(3, 10);
+  expect(await push()).toBe(true);
+  expectNewDatabase();
+});
