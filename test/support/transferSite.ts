@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type * as rendererApi from "../../app/api/renderer.ts";
 import type { ConnectArgs } from "../../app/shared/types/ConnectArgs.ts";
@@ -41,12 +42,12 @@ export async function transferSite(
   connectArgs: ConnectArgs,
 ): Promise<{ isDone: boolean; banners: SiteBanner[] }> {
   const channel = direction === "push" ? "velPushService:push" : "velPullService:pull";
+  // This part of the window's code follows after the first screen.
+  const isReady = () =>
+    mainWindow.evaluate(() => "ipcAsync" in (window.require("@gettarnwell/orvel/renderer") as object));
+  while (!(await isReady().catch(() => false))) await delay(50);
   return await mainWindow.evaluate(
     async ([name, args]) => {
-      // This part of the window's code follows after the first screen.
-      while (!("ipcAsync" in (window.require("@gettarnwell/orvel/renderer") as object))) {
-        await new Promise((resolve) => setTimeout(resolve, 50));
-      }
       const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as typeof rendererApi;
       const banners: SiteBanner[] = [];
       const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner: SiteBanner) => {

@@ -107,3 +107,65 @@ test("a replacement goes on when the line is lost, and its success is found out"
   expect(await push()).toBe(true);
   expectNewDatabase();
 });
+
+test.each([
+  ["without an environment", { environment: undefined }, "environment is undefined."],
+  ["to a name with a command", { veltraneInstallName: "a;id" }, `"a;id" can't be the name`],
+  [
+    "to an address with a command",
+    { veltranePrimaryDomain: "a.example$(id)" },
+    `"a.example$(id)" can't be the address`,
+  ],
+])("a push %s ends before anything happens there", async (_case, more, reason) => {
+  const { outside, banners } = connected;
+  const commandCount = (await getGateway().listCommands()).length;
+  outside.hosting.requests.length = 0;
+  expect(await push(more)).toBe(false);
+  expect(banners.at(-1)).toMatchObject({ id: "pushing-error", message: expect.stringContaining(reason) as string });
+  expect([(await getGateway().listCommands()).length, outside.hosting.requests]).toEqual([commandCount, []]);
+});
+
+test("a site without files doesn't empty the environment", async () => {
+  const { webRoot } = connected.site.paths;
+  rmSync(join(webRoot, "wp-config.php"));
+  expect(await push({ isDezorOziz: false, includeSql: false })).toBe(false);
+  expect(connected.banners.at(-1)!.message).toContain("has no files to push");
+  expect(readEnvironment()).toEqual(old);
+});
+
+test.each([
+  ["production", 120],
+  ["staging", 480],
+])("a backup of a %s environment counts for %i minutes if it was made", async (environment, minutes) => {
+  const { capi } = connected.fixture.services;
+  const createBackup = vi
+    .spyOn(capi, "createBackup")
+    .mockRejectedValueOnce(new Error("Out of tape"))
+    .mockResolvedValue();
+  const startMs = Date.now();
+  const now = vi.spyOn(Date, "now");
+  for (const [afterMinutes, count] of [
+    [0, 1],
+    [1, 2],
+    [1 + minutes, 2],
+    [1.01 + minutes, 3],
+  ] as const) {
+    now.mockReturnValue(startMs + afterMinutes * 60_000);
+    await pushes._maybeCreateBackup({ environment, veltraneInstallId: environment, siteId: "shop" });
+    expect(createBackup).toHaveBeenCalledTimes(count);
+  }
+});
+
+test.each([
+  [["object"], "object cache"],
+  [["page", "cdn"], "page and CDN caches"],
+  [["page", "object", "cdn"], "page, object and CDN caches"],
+])("people learn which caches they have to empty: %j", async (failing, names) => {
+  vi.spyOn(connected.fixture.services.capi, "purgeCache").mockImplementation(async (_id, type) => {
+    if (!failing.includes(type!)) return;
+    await delay(20 * failing.indexOf(type!));
+    throw new Error("503");
+  });
+  await pushes._purgeCaches("shop", "7");
+  expect(connected.banners).toMatchObject([{ title: `We ran into an issue when purging the ${names}.` }]);
+});
