@@ -6,6 +6,7 @@ import { moveEndpoints } from "../../../../../shared/constants/endpoints.ts";
 import type { Site } from "../../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../../shared/types/ConnectArgs.ts";
 import type { SiteBanner } from "../../../../../shared/types/SiteBanner.ts";
+import { SiteChanges } from "../../../../sites/undo/SiteChanges.ts";
 import { SiteFixture } from "../../../../sites/siteProvisioner/testing/SiteFixture.ts";
 
 const installName = "harbourbakery";
@@ -27,6 +28,8 @@ export class ConnectedSite {
     this.remotePath = gateway.getPublicPath(installName);
     this.databasePath = gateway.getDatabasePath(installName);
     const { fixture } = this;
+    // The container's own one would ask the real processes of the site.
+    Object.defineProperty(fixture.services, "siteChanges", { value: new SiteChanges(fixture.services) });
     this.site = fixture.addSite("shop");
     fixture.write({ [join(this.site.paths.webRoot, "wp-config.php")]: "<?php\n$table_prefix = 'wp_';\n" });
     fixture.running.add("shop");
