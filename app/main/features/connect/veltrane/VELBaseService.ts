@@ -316,10 +316,6 @@ const failures: Record<string, string> = {
 
 function describeFailure(error: unknown): string {
   const { code } = error as { code?: unknown };
-  return (
-    failures[String(code)] ??
-    describeReason(error)
-      .trim()
-      .replace(/[^.!?]$/, "$&.")
-  );
+  const reason = failures[String(code)] ?? describeReason(error).trim();
+  return /[.!?]$/.test(reason) ? reason : `${reason}.`;
 }

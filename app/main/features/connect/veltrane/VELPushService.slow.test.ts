@@ -1,8 +1,9 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
 
@@ -106,6 +107,25 @@ test("a replacement goes on when the line is lost, and its success is found out"
   await getGateway().cutConnection(3, 10);
   expect(await push()).toBe(true);
   expectNewDatabase();
+});
+
+test.each([
+  ["comes back", 10, "restored"],
+  ["stays away when people may have helped themselves", 70, "broken"],
+])("a database that nobody has put back %s after %i minutes", async (_case, minutes, outcome) => {
+  const write = (name: string, text: string) => connected.writeRemote(`_velprivate/${name}`, text);
+  write("orvel-backup.sql", old.database);
+  write("orvel-push.running", "old_\n");
+  const time = new Date(Date.now() - minutes * 60_000);
+  for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
+  writeFileSync(connected.databasePath, "Something else");
+  const { services } = connected.fixture;
+  const database = new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, services.orvelLogger);
+  expect(await database.learnOutcome()).toBe(outcome);
+  expect(readEnvironment().database).toBe(outcome === "restored" ? old.database : "Something else");
+  expect(
+    connected.readRemote("_velprivate", outcome === "restored" ? "orvel-backup.sql" : "orvel-backup-old.sql"),
+  ).toBe(old.database);
 });
 
 test.each([

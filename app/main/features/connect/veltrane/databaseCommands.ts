@@ -31,6 +31,8 @@ function findPlaces(installName: string) {
   return {
     dump: `${folder}/autoload.sql`,
     backup: `${folder}/orvel-backup.sql`,
+    /** Of a database that nobody has put back in time. */
+    oldBackup: `${folder}/orvel-backup-old.sql`,
     configuration: `${publicFolder}/wp-config.php`,
     oldConfiguration: `${folder}/orvel-old-config.php`,
     /** Is there while a database is being replaced, and later only if it could not be put back. Holds the old prefix. */
@@ -58,14 +60,19 @@ function defineFunctions(installName: string): string {
     finish() { mv -f ${note} ${result}.$1; rm -f ${dump} ${oldConfiguration}; };`;
 }
 
-/** Waits for an earlier replacement. If nobody is left to end it, the old database comes back. */
+/**
+ * Waits for an earlier replacement. If nobody is left to end it, the old database comes back, but not after an hour: by then
+ * people may have helped themselves, and their site has new content.
+ */
 function settle(installName: string): string {
-  const { note } = findPlaces(installName);
+  const { backup, note, oldBackup } = findPlaces(installName);
   return `
     ${defineFunctions(installName)}
     if [ -f ${note} ]; then
       while is_held; do :; done;
-      if [ -f ${note} ]; then
+      if [ ! -f ${note} ]; then :;
+      elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
+      else
         hold;
         prefix=$(cat ${note});
         if put_back > /dev/null 2>&1; then finish restored; fi;
@@ -80,7 +87,7 @@ export function createOutcomeCommand(installName: string): string {
     ${settle(installName)}
     if [ -f ${note} ]; then echo outcome=broken; else
       rm -f ${dump};
-      for outcome in pushed restored; do if [ -f ${result}.$outcome ]; then echo outcome=$outcome; fi; done;
+      for outcome in pushed restored broken; do if [ -f ${result}.$outcome ]; then echo outcome=$outcome; fi; done;
     fi`);
 }
 
@@ -90,7 +97,7 @@ export function createBackupCommand(installName: string): string {
   return toLine(`
     ${settle(installName)}
     if [ -f ${note} ]; then echo outcome=broken; else
-      rm -f ${dump} ${result}.pushed ${result}.restored;
+      rm -f ${dump} ${result}.pushed ${result}.restored ${result}.broken;
       wp ${options} db export --no-tablespaces=true ${backup} && echo "table_prefix=$(wp config get table_prefix)";
     fi`);
 }
