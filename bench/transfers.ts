@@ -59,11 +59,17 @@ const measure = (direction: "push" | "pull") => async () => {
   const log = `/sites/${installName}/_velprivate/by-hand.log`;
   const address = `orvel+rsync+${installName}@${installName}.ssh.veltrane.example:/sites/${installName}/`;
   const options = [
-    ...["--recursive", "--delete", "--compress", "--links", "--times"],
+    "--recursive",
+    "--delete",
+    "--compress",
+    "--links",
+    "--times",
     ...velExcludes.map((pattern) => `--exclude=${pattern}`),
     `--rsync-path=: >| ${log} || true; exec /usr/bin/rsync --log-file=${log}`,
-    ...["--verbose", "--out-format=Changed:%n"],
-    ...["-e", `ssh -F /dev/null -i ${join(orvel.userDataPath, "ssh", "vel-connect")}`],
+    "--verbose",
+    "--out-format=Changed:%n",
+    "-e",
+    `ssh -F /dev/null -i ${join(orvel.userDataPath, "ssh", "vel-connect")}`,
   ];
   const ends = [`${local}/`, address];
   const runRsync = () => run("rsync", [...options, ...(direction === "push" ? ends : ends.toReversed())]);

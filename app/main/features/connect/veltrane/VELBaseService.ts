@@ -128,7 +128,7 @@ export class VELBaseService {
     sendIPCEvent("getAttention");
   }
 
-  /** Without a dry run, the order of the arguments is the one that the hosting platform knows. */
+  /** The order of the arguments counts: later ones can take back earlier ones. */
   async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand> {
     const { connectArgs, direction, dryRun = false, includeIgnored = false } = options;
     const { files = [], isDezorOziz, localSiteId, veltraneInstallName } = connectArgs;
