@@ -12,6 +12,7 @@ import { newSite } from "./newSite.ts";
 import { registry } from "./registry.ts";
 import { router } from "./router.ts";
 import { sites } from "./sites.ts";
+import { transfers } from "./transfers.ts";
 
 // `npm run bench` runs all measurements, `npm run bench -- window` only those with this word in their name.
 const measurements = [
@@ -28,6 +29,7 @@ const measurements = [
   ...importSite,
   ...importSQL,
   ...backups,
+  ...transfers,
   ...cli,
 ];
 const word = process.argv[2]?.toLowerCase() ?? "";

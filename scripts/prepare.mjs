@@ -8,9 +8,8 @@ import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
 import { assembleBackupPrograms, listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
-import { assembleSsh, listMissingSsh } from "./assembleSsh.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
-import { replacePath } from "./replacePath.mjs";
+import { remove, replacePath } from "./replacePath.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
 export { projectPath };
@@ -38,6 +37,8 @@ const programs = [
     for: "windows",
   },
   { names: ["certutil"], package: "libnss3-tools", for: "certificates" },
+  { names: ["ssh"], package: "openssh-client", for: "transfers" },
+  { names: ["rsync"], package: "rsync", for: "transfers" },
   { names: ["Xvfb"], package: "xvfb", for: "tests" },
 ];
 
@@ -104,7 +105,6 @@ function installPrograms(purposes) {
     ...listMissingPrograms(),
     ...listMissingWordPress(),
     ...listMissingComposer(),
-    ...listMissingSsh(),
     ...listMissingBackupPrograms(),
     ...listMissingAdminer(),
   ];
@@ -168,12 +168,13 @@ function buildWindows() {
 /** @param {{ forTests?: boolean }} options */
 export function prepare({ forTests = false } = {}) {
   installPackages();
-  installPrograms(["windows", "certificates", ...(forTests ? ["tests"] : [])]);
+  installPrograms(["windows", "certificates", "transfers", ...(forTests ? ["tests"] : [])]);
   assembleServices();
   assembleWordPress();
   assembleComposer();
-  assembleSsh();
   assembleBackupPrograms();
+  // Earlier set-ups have made copies of the system's programs, which would come before them and grow old.
+  remove(at("extraResources", "bin", "rsync", "linux"));
   assembleAdminer();
   assembleCredits();
   buildWindows();

@@ -23,6 +23,7 @@ import type { Cache } from "./http/Cache.ts";
 import type { HttpGateway } from "./http/HttpGateway.ts";
 import type { JobsService } from "./jobs/JobsService.ts";
 import type { addIpcAsyncListener } from "./messages/addIpcAsyncListener.ts";
+import type { RsyncService } from "./ssh/RsyncService.ts";
 import type { SshService } from "./ssh/SshService.ts";
 import type { WindowFilesService } from "./windows/WindowFilesService.ts";
 import type os from "node:os";
@@ -57,6 +58,7 @@ export interface PlatformFloor {
   graphql: GraphQLService;
   httpGateway: HttpGateway;
   jobs: JobsService;
+  rsync: RsyncService;
   ssh: SshService;
   userEvent: UserEvent;
   windowAddons: WindowAddonsService;

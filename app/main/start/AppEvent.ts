@@ -5,16 +5,7 @@ type ListeningService = {
 }[Exclude<keyof Services, "appEvent">];
 
 /** These have their place in the order already. Each leaves this list when it is built. */
-type ComingService =
-  | "connectHistory"
-  | "connectManifestTarnwell"
-  | "connectManifestVel"
-  | "tarnwellPull"
-  | "tarnwellPush"
-  | "liveLinks"
-  | "rsync"
-  | "velPull"
-  | "velPush";
+type ComingService = "connectManifestTarnwell" | "connectManifestVel" | "tarnwellPull" | "tarnwellPush" | "liveLinks";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
 const startOrder: Record<ListeningService | ComingService, true> = {
@@ -73,6 +64,7 @@ const startOrder: Record<ListeningService | ComingService, true> = {
   windowFiles: true,
   wpCli: true,
   velOAuth: true,
+  velConnectBase: true,
   velPull: true,
   velPush: true,
   x509Cert: true,

@@ -46,7 +46,11 @@ import { ConfigTemplatesService } from "../sites/configTemplates/ConfigTemplates
 import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
+import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
+import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
+import { VELPullService } from "../features/connect/veltrane/VELPullService.ts";
+import { VELPushService } from "../features/connect/veltrane/VELPushService.ts";
 import { VSCodeService } from "../features/editor/VSCodeService.ts";
 import { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
 import { FeatureFlagService } from "../platform/featureFlags/FeatureFlagService.ts";
@@ -72,6 +76,7 @@ import { SitesOrganizationService } from "../sites/registry/SitesOrganizationSer
 import { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
 import { SupportService } from "../features/support/SupportService.ts";
 import { SupportFeedsService } from "../features/support/SupportFeedsService.ts";
+import { RsyncService } from "../platform/ssh/RsyncService.ts";
 import { SshService } from "../platform/ssh/SshService.ts";
 import { Updater } from "../features/updater/Updater.ts";
 import { VuzererorServicesService } from "../sites/servicePackages/VuzererorServicesService.ts";
@@ -123,6 +128,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     cliSocket: { singleton: CliSocketService },
     cloneSite: { singleton: CloneSiteService },
     configTemplates: { singleton: ConfigTemplatesService },
+    connectHistory: { singleton: ConnectHistoryService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
@@ -147,6 +153,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     processService: { singleton: NodeProcessService },
     ptyService: { singleton: NodePtyService },
     router: { singleton: RouterService },
+    rsync: { singleton: RsyncService },
     runSiteSQLCmd: { factory: createRunSiteSQLCmd },
     siteChanges: { singleton: SiteChanges },
     siteData: { singleton: SiteDataService },
@@ -165,7 +172,10 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },
+    velConnectBase: { singleton: VELBaseService },
     velOAuth: { singleton: VelOAuthService },
+    velPull: { singleton: VELPullService },
+    velPush: { singleton: VELPushService },
     vsCode: { singleton: VSCodeService },
     vuzererorServices: { singleton: VuzererorServicesService },
     vuzererorServicesUpdater: { singleton: VuzererorServicesUpdaterService },

@@ -162,6 +162,8 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   globalThis.appReady = true;
   migrateRecords();
   void container.get("deleteSite").finishDeletions();
+  void container.get("velPull").settleLeftovers();
+  void container.get("velPush").settleLeftovers();
   void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
   identifyDevice(logger);
   rememberVersion();

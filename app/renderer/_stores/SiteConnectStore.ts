@@ -1,17 +1,9 @@
 import { makeObservable, observableRef, onBecomeObserved, runInAction } from "mobx";
 import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
+import type { ConnectHistoryEvent } from "../../shared/types/ConnectHistoryEvent.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import type { SiteStore } from "./SiteStore.ts";
-
-/** A push or pull of the past. */
-export interface ConnectHistoryEvent {
-  /** Milliseconds since 1970. */
-  timestamp: number;
-  direction: "push" | "pull";
-  environment?: string;
-  remoteInstallName?: string;
-}
 
 /** What was pushed to and pulled from a site's hosting platform. */
 export class SiteConnectStore {
@@ -32,8 +24,8 @@ export class SiteConnectStore {
   }
 
   async loadConnectHistoryEvents(): Promise<void> {
-    const events = await ipcAsync(ipcEvents.CONNECT_HISTORY.GET_EVENTS as string, this.#site.id);
-    runInAction(() => (this.connectHistoryEvents = events as ConnectHistoryEvent[]));
+    const events = await ipcAsync(ipcEvents.CONNECT_HISTORY.GET_EVENTS, this.#site.id);
+    runInAction(() => (this.connectHistoryEvents = events));
   }
 
   /** Call this when the site is gone. */

@@ -35,6 +35,9 @@ export const endpoints = {
   googleDrive: "https://drive.google.com",
 };
 
+/** Each environment on the main hosting platform has a web address below the first of these, and one for SSH below the second. */
+export const installDomains = { web: "veltrane.example", ssh: "ssh.veltrane.example" };
+
 export type EndpointName = keyof typeof endpoints;
 
 /** Replaces addresses for this process. Code that reads an address later gets the new one. */

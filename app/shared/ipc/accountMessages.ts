@@ -3,7 +3,6 @@ import type { StorageProvider } from "../constants/backup.ts";
 import type { ProfileType } from "../constants/profileTypes.ts";
 import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
-import type { InstallReady } from "../types/InstallReady.ts";
 import type { TarnwellSite, TarnwellUser, TarnwellWordPressVersion } from "../types/TarnwellRecords.ts";
 
 /** What is kept of each account, so that windows can show it before its service has answered. */
@@ -75,7 +74,6 @@ export interface AccountRequests {
   /** If the platform refuses the credentials, they are gone before this fails, and a toast has told the user. */
   "tarnwellAPI:me": () => TarnwellUser;
   "tarnwellAPI:listWPVersions": () => TarnwellWordPressVersion[];
-  "velPushService:push": (install: InstallReady) => void;
   /**
    * Lets the user sign in in the browser, which can take minutes. If that fails, the main process has shown the reason in a
    * toast before the request fails.

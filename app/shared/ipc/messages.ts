@@ -3,6 +3,7 @@ import type { AccountEvents, AccountReads, AccountRequests } from "./accountMess
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { BackupRequests } from "./backupMessages.ts";
+import type { ConnectEvents, ConnectRequests } from "./connectMessages.ts";
 import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
@@ -13,10 +14,11 @@ import type { WindowEvents } from "./windowMessages.ts";
 
 /** Events, which have no answer, with their arguments. */
 export interface IpcEvents
-  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, HostingEvents {}
+  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, ConnectEvents, HostingEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
-export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests, BackupRequests {}
+export interface IpcRequests
+  extends SiteRequests, AccountRequests, AppRequests, BackupRequests, ConnectRequests, HostingRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads extends AccountReads {

@@ -93,7 +93,7 @@ export class SshGateway {
   }
 
   async freeDisk(): Promise<void> {
-    await rm(this.#capacityPath);
+    await rm(this.#capacityPath, { force: true });
   }
 
   get #capacityPath(): string {

@@ -1,13 +1,12 @@
 import { type SpawnOptions, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdir } from "node:fs/promises";
-import { release } from "node:os";
 import { delimiter, join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { osPath } from "../../../node/osPath.ts";
 import type { PlatformFloor } from "../PlatformFloor.ts";
-import { findResource } from "../../../node/findResource.ts";
+import { findClientFolder } from "./findClientFolder.ts";
 
 export interface SshRequest {
   username: string;
@@ -16,7 +15,7 @@ export interface SshRequest {
   sshKey?: string;
   sshArgs?: string[];
   command?: string;
-  /** A `PATH` in `env` is searched before the application's own, but after the folder of the bundled client. */
+  /** A `PATH` in `env` is searched before the application's own, but after the folder of the client that ships. */
   spawnOptions?: SpawnOptions;
 }
 
@@ -34,10 +33,17 @@ export class SshService {
     return osPath.maybeConvertToCygwinPath(join(findSshFolder(), "known_hosts"), false);
   }
 
-  /** Returns the command's output. Fails if its exit code is not 0, or if the host's or the user's key is rejected. */
-  async run(request: SshRequest): Promise<string> {
-    // If the client can't store the keys of new hosts, it connects anyway and would never notice a changed key.
+  /** If the client can't store the keys of new hosts, it connects anyway and would never notice a changed key. */
+  async createKnownHostsFolder(): Promise<void> {
     await mkdir(findSshFolder(), { recursive: true, mode: 0o700 });
+  }
+
+  /**
+   * Returns the command's output. Fails if its exit code is not 0, which the error has as its `code`. It is 255 when there was
+   * no connection, for example because the host's or the user's key was rejected.
+   */
+  async run(request: SshRequest): Promise<string> {
+    await this.createKnownHostsFolder();
     const args = this.#listArguments(request);
     this.#logger.debug(`Running SSH with following args: ${args.map((arg) => `'${arg}'`).join(", ")}`);
 
@@ -59,7 +65,7 @@ export class SshService {
     client.stderr!.setEncoding("utf8").on("data", (chunk: string) => this.#logger.warn(chunk));
     // Don't wait for the end of the error output: a connection that stays open for later commands keeps it open too.
     const [[code]] = await Promise.all([once(client, "exit") as Promise<[number | null]>, once(client.stdout!, "end")]);
-    if (code !== 0) throw new Error(`ssh process existed with code ${code}`);
+    if (code !== 0) throw Object.assign(new Error(`ssh process existed with code ${code}`), { code });
     return output;
   }
 
@@ -99,11 +105,4 @@ export class SshService {
 
 function findSshFolder(): string {
   return join(processContext.homePath!, ".ssh");
-}
-
-/** Returns the folder that contains `ssh` and `rsync`. */
-function findClientFolder(): string {
-  // System version 20 is macOS 11. On older versions, the programs need their own libraries.
-  const isOldMacOs = process.platform === "darwin" && Number.parseInt(release(), 10) < 20;
-  return findResource("bin", "rsync", isOldMacOs ? "darwin10.15" : process.platform);
 }

@@ -1,0 +1,110 @@
+import { setTimeout as delay } from "node:timers/promises";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import {
+  createBackupCommand,
+  createOutcomeCommand,
+  createReplaceCommand,
+  lostConnection,
+  type Outcome,
+  readOutcome,
+  readTablePrefix,
+  type Replacement,
+} from "./databaseCommands.ts";
+import { requireTablePrefix } from "./installNames.ts";
+import type { VELBaseService } from "./VELBaseService.ts";
+
+/** Below the folder from which it is sent, and below the public folder of the environment. */
+export const transferFile = "_velprivate/autoload.sql";
+
+/** The database has not been replaced. */
+export class ReplacementError extends Error {
+  override readonly name = "ReplacementError";
+  readonly outcome: Exclude<Outcome, "pushed"> | "unknown";
+
+  constructor(message: string, outcome: ReplacementError["outcome"]) {
+    super(message);
+    this.outcome = outcome;
+  }
+}
+
+/** Before each question how a replacement has ended: people may be taking their computer to another network. */
+const pausesMs = [0, 2000, 10_000, 30_000, 60_000];
+
+/** The database of an environment on the main hosting platform, which may be that of somebody's live site. */
+export class InstallDatabase {
+  readonly #connection: Pick<VELBaseService, "sshExec" | "uploadFilesToRemote">;
+  readonly #installName: string;
+  readonly #logger: Logger;
+
+  constructor(
+    connection: Pick<VELBaseService, "sshExec" | "uploadFilesToRemote">,
+    installName: string,
+    logger: Logger,
+  ) {
+    this.#connection = connection;
+    this.#installName = installName;
+    this.#logger = logger;
+  }
+
+  /** Keeps what is in the database, for a replacement that fails. Returns the prefix of its tables. */
+  async backUp(): Promise<string> {
+    this.#logger.info(`Creating backup of remote database of ${this.#installName}`);
+    const output = await this.#run(createBackupCommand(this.#installName)).catch((cause: unknown) => {
+      if (hasCode(cause, "255")) throw cause;
+      throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
+    });
+    if (readOutcome(output) === "broken") {
+      throw new ReplacementError("An earlier push has left no working database there.", "broken");
+    }
+    return requireTablePrefix(readTablePrefix(output));
+  }
+
+  /** Needs the backup. `folder` has the dump. */
+  async upload(folder: string): Promise<void> {
+    this.#logger.info("Uploading local database dump...");
+    const request = { veltraneInstallName: this.#installName, sourceDir: folder, filePaths: [transferFile] };
+    const output = await this.#connection.uploadFilesToRemote(request);
+    if (!output.includes(transferFile)) throw new Error("Error while uploading the local database dump.");
+  }
+
+  /** Needs the dump there. Also finds out how it has ended when the connection is lost meanwhile. */
+  async replace(replacement: Replacement): Promise<void> {
+    this.#logger.info("Replacing remote database.");
+    let outcome: Outcome | "unknown";
+    let message: string;
+    try {
+      const output = await this.#run(createReplaceCommand(this.#installName, replacement));
+      outcome = readOutcome(output);
+      const reason = output.trim().split("\n").at(-1);
+      message =
+        outcome === "unchanged"
+          ? "The new database did not arrive whole. The disk there may be full."
+          : `Veltrane can't use the new database: ${reason}`;
+      if (outcome !== "pushed") this.#logger.warn("A remote database was not replaced.", { outcome, output });
+    } catch (error) {
+      this.#logger.warn("The connection was lost while a remote database was being replaced.", { error });
+      outcome = await this.learnOutcome();
+      message = lostConnection;
+    }
+    if (outcome !== "pushed") throw new ReplacementError(message, outcome);
+  }
+
+  /** Waits for a replacement that nobody has heard of any more. Also removes the dump. */
+  async learnOutcome(mostQuestions = pausesMs.length): Promise<Outcome | "unknown"> {
+    for (const pauseMs of pausesMs.slice(0, mostQuestions)) {
+      await delay(pauseMs);
+      if (globalThis.quitFlags.willQuitApp) break;
+      try {
+        return readOutcome(await this.#run(createOutcomeCommand(this.#installName)));
+      } catch (error) {
+        this.#logger.warn("Veltrane can't be asked how a push has ended.", { error });
+      }
+    }
+    return "unknown";
+  }
+
+  async #run(command: string): Promise<string> {
+    return await this.#connection.sshExec({ veltraneInstallName: this.#installName, prefix: "db+push", command });
+  }
+}

@@ -1,0 +1,161 @@
+import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { fetchVELExcludes, velExcludes } from "./fetchVELExcludes.ts";
+import { VELBaseService } from "./VELBaseService.ts";
+
+let connected: ConnectedSite;
+let base: VELBaseService;
+let localPath: string;
+
+beforeAll(async () => {
+  connected = await ConnectedSite.start();
+  base = new VELBaseService(connected.fixture.services);
+  localPath = connected.site.paths.webRoot;
+  await base.ensureSSHKey();
+});
+beforeEach(() => {
+  connected.outside.transferExclusions.patterns = [...velExcludes, "only-here/"];
+  for (const folder of [localPath, connected.remotePath]) {
+    rmSync(folder, { recursive: true });
+    mkdirSync(join(folder, "_velprivate"), { recursive: true });
+  }
+});
+afterAll(() => connected.close());
+
+function write(folder: string, files: Record<string, string>): void {
+  connected.fixture.write(Object.fromEntries(Object.entries(files).map(([name, text]) => [join(folder, name), text])));
+}
+
+function read(folder: string): Record<string, string> {
+  const names = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter(
+    (name) => !/\.vel-|\.log$/.test(name),
+  );
+  return Object.fromEntries(
+    names.map((name) => {
+      const path = join(folder, name);
+      return [name, lstatSync(path).isDirectory() ? "folder" : readFileSync(path, "utf8")];
+    }),
+  );
+}
+
+/** The folder that sends comes first. */
+const listEnds = (direction: ConnectDirection) =>
+  direction === "push" ? [localPath, connected.remotePath] : [connected.remotePath, localPath];
+
+test.each(["push", "pull"] as const)(
+  "a %s of chosen files transfers and deletes these, and no others",
+  async (direction) => {
+    const [source = "", target = ""] = listEnds(direction);
+    write(source, {
+      "new/ticked": "new",
+      "new/unticked": "new",
+      "new/node_modules/a": "new",
+      "both/changed": "newer",
+      "both/older": "new",
+      "#café\n'\"": "new",
+    });
+    write(target, {
+      "both/changed": "old",
+      "both/older": "old",
+      "both/own": "old",
+      "gone/a": "old",
+      "half/a": "old",
+      "half/b": "old",
+    });
+    const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", "./gone", "./half/a", "./."];
+    await base.processRsyncPushOrPull({
+      connectArgs: { ...connected.connectArgs, isDezorOziz: true, files },
+      direction,
+    });
+    expect(read(target)).toEqual({
+      _velprivate: "folder",
+      new: "folder",
+      "new/ticked": "new",
+      both: "folder",
+      "both/changed": "newer",
+      "both/older": "old",
+      "both/own": "old",
+      "#café\n'\"": "new",
+      half: "folder",
+      "half/b": "old",
+    });
+  },
+);
+
+test.each(["push", "pull"] as const)(
+  "a whole %s leaves the configuration of the other side alone",
+  async (direction) => {
+    const [source = "", target = ""] = listEnds(direction);
+    write(source, {
+      "wp-config.php": "new",
+      "_velprivate/a": "new",
+      "a.php": "new",
+      "notes/a": "new",
+      "only-here/a": "new",
+    });
+    write(target, { "wp-config.php": "old", "_velprivate/b": "old", "b.php": "old", "notes/b": "old" });
+    // Only that of the direction counts.
+    write(localPath, {
+      [`.vel-${direction}-ignore`]: "notes\n",
+      [`.vel-${direction === "push" ? "pull" : "push"}-ignore`]: "*.php\n",
+    });
+    const { connectArgs } = connected;
+    expect(await base.listModifications({ connectArgs, direction })).toMatchObject([
+      { path: "./b.php", instruction: "delete" },
+      { path: "./a.php", instruction: direction === "push" ? "upload" : "download" },
+    ]);
+    let output = "";
+    await base.processRsyncPushOrPull({ connectArgs, direction, progress: (text) => (output += text) });
+    expect(output).toContain("Changed:a.php\n");
+    expect(read(target)).toEqual({
+      "wp-config.php": "old",
+      _velprivate: "folder",
+      "_velprivate/b": "old",
+      "a.php": "new",
+      notes: "folder",
+      "notes/b": "old",
+    });
+  },
+);
+
+test.each([[[]], [{ error: "Try later." }], [["a", 7]], ["wp-config.php"]])(
+  "the list that ships takes the place of a useless one: %j",
+  async (answer) => {
+    connected.outside.transferExclusions.patterns = answer;
+    expect(await fetchVELExcludes()).toBe(velExcludes);
+  },
+);
+
+test("no list can leave out what must never be transferred", async () => {
+  const { transferExclusions } = connected.outside;
+  transferExclusions.patterns = ["a", "_velprivate/"];
+  expect(await fetchVELExcludes()).toEqual(["wp-config.php", "_velprivate/", "a"]);
+  transferExclusions.misbehave("GET transferExclusions/", { status: 500, body: '["a"]' }, 1);
+  expect(await fetchVELExcludes()).toBe(velExcludes);
+  transferExclusions.misbehave("GET transferExclusions/", "silence", 1);
+  expect(await fetchVELExcludes(50)).toBe(velExcludes);
+});
+
+test("a key is used as long as the account knows it", async () => {
+  const { sshKeys } = connected.outside.hosting;
+  const readKey = () => readFileSync(SSHKeyService.publicKeyPath, "utf8");
+  const key = readKey();
+  await Promise.all([base.ensureSSHKey(), base.ensureSSHKey()]);
+  expect([readKey(), sshKeys.size]).toEqual([key, 1]);
+  sshKeys.clear();
+  await Promise.all([base.ensureSSHKey(), base.ensureSSHKey()]);
+  expect(sshKeys.size).toBe(1);
+  expect(readKey()).not.toBe(key);
+  expect([...sshKeys.values()][0]!.comment).toMatch(/^Orvel Connect for ./);
+});
+
+test.each(["a;id", "$(id)", "-oProxyCommand=id", "", "a/../b"])("%j is no name of an environment", async (name) => {
+  const run = vi.spyOn(connected.fixture.services.ssh, "run");
+  await expect(base.sshExec({ veltraneInstallName: name, command: "id" })).rejects.toThrow("can't be the name");
+  expect(() => base.rsyncSshConnectionString(name)).toThrow("can't be the name");
+  expect(run).not.toHaveBeenCalled();
+});

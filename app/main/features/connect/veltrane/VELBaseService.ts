@@ -1,0 +1,321 @@
+import { existsSync } from "node:fs";
+import { chmod, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { hostname, tmpdir } from "node:os";
+import { dirname, join, posix } from "node:path";
+import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import { describeReason } from "../../../../node/describeReason.ts";
+import { KeyedLock } from "../../../../node/KeyedLock.ts";
+import { osPath } from "../../../../node/osPath.ts";
+import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
+import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
+import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
+import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
+import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { lostConnection } from "./databaseCommands.ts";
+import { fetchVELExcludes } from "./fetchVELExcludes.ts";
+import { getInstallHost } from "./installNames.ts";
+import {
+  type ConnectFileModification,
+  findTransferredFile,
+  itemizedFormat,
+  parseItemizedRsyncOutput,
+} from "./rsyncOutput.ts";
+
+export type ConnectServices = Pick<
+  AccountsFloor & SitesFloor,
+  | "addIpcAsyncListener"
+  | "analyticsV2"
+  | "capi"
+  | "configTemplates"
+  | "errorHandler"
+  | "importSite"
+  | "orvelLogger"
+  | "rsync"
+  | "sendIPCEvent"
+  | "siteChanges"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProgress"
+  | "siteProvisioner"
+  | "siteQueue"
+  | "ssh"
+  | "sshKey"
+  | "userData"
+  | "vuzererorServices"
+>;
+
+interface Transfer {
+  connectArgs: ConnectArgs;
+  direction: ConnectDirection;
+}
+
+interface RsyncCommand {
+  /** Null if there is nothing to transfer. */
+  args: string[] | null;
+  /** The list of files. It lies in a folder of its own, which goes with it. */
+  tmpFilePath: string | null;
+}
+
+interface SingleFiles {
+  veltraneInstallName: string;
+  /** Relative to the folders on both sides. */
+  filePaths: string[];
+}
+
+/** The longest title that all systems can give a key. */
+const longestKeyTitle = 60;
+
+const locks = new KeyedLock();
+
+/** What pushes to and pulls from the main hosting platform have in common: how its environments are reached. */
+export class VELBaseService {
+  readonly direction?: ConnectDirection;
+  protected readonly services: ConnectServices;
+  protected readonly logger: Logger;
+
+  constructor(services: ConnectServices) {
+    this.services = services;
+    this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
+  }
+
+  listen(): void {}
+
+  /** The arguments that make rsync connect to an environment. */
+  get rsyncSshFlags(): string[] {
+    const options = [
+      "-F /dev/null",
+      "-o IdentitiesOnly=yes",
+      "-o PubkeyAcceptedKeyTypes=+ssh-rsa",
+      "-o ServerAliveInterval=60",
+      "-o ServerAliveCountMax=120",
+      "-o StrictHostKeyChecking=accept-new",
+      // The client itself splits this one too, at the blanks that are in many names of users.
+      `-o ${quoteForRsync(`UserKnownHostsFile="${this.services.ssh.getDefaultKnownHostsPath()}"`)}`,
+      `-i ${quoteForRsync(SSHKeyService.privateKeyPath)}`,
+      // Otherwise the client would ask for a password in the terminal from which the application was started, and wait.
+      "-o BatchMode=yes",
+    ];
+    return ["-e", ["ssh", ...options].join(" ")];
+  }
+
+  /** The public folder of an environment. */
+  rsyncSshConnectionString(installName: string): string {
+    return `orvel+rsync+${installName}@${getInstallHost(installName)}:/sites/${installName}/`;
+  }
+
+  /** Tells people that a push or pull has failed, and what that has left. */
+  errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
+    const { sendIPCEvent } = this.services;
+    const eventId = captureException(error);
+    const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
+    this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
+    const [id, action] =
+      this.direction === "push" ? ["pushing-error", "pushing to"] : ["pulling-error", "pulling from"];
+    sendIPCEvent("clearConnectBanners", site.id);
+    sendIPCEvent("showSiteBanner", {
+      siteID: site.id,
+      id,
+      variant: "error",
+      title: `Uh-oh! We ran into an issue when ${action} Veltrane.`,
+      message: `${describeFailure(error)} ${outcome}`,
+    });
+    sendIPCEvent("getAttention");
+  }
+
+  /** The order of the arguments counts: later ones can take back earlier ones. */
+  async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand> {
+    const { connectArgs, direction, dryRun = false, includeIgnored = false } = options;
+    const { files = [], isDezorOziz, localSiteId, veltraneInstallName } = connectArgs;
+    if (isDezorOziz && files.length === 0) return { args: null, tmpFilePath: null };
+    const { webRoot } = findSite(this.services.siteData, localSiteId).paths;
+    const ends = [osPath.maybeConvertToCygwinPath(webRoot, true), this.rsyncSshConnectionString(veltraneInstallName)];
+    const ignoreFile = join(webRoot, `.vel-${direction}-ignore`);
+    const args = ["--recursive", "--delete", "--compress", "--links", "--times"];
+    if (!includeIgnored && existsSync(ignoreFile)) {
+      args.push(`--exclude-from=${osPath.maybeConvertToCygwinPath(ignoreFile, false)}`);
+    }
+    args.push(...(await fetchVELExcludes()).map((pattern) => `--exclude=${pattern}`));
+    if (dryRun) {
+      args.push("--dry-run", `--out-format=${itemizedFormat}`);
+    } else {
+      // Each transfer empties the log, since nobody else would.
+      const log = `/sites/${veltraneInstallName}/_velprivate/orvel-${direction}.log`;
+      args.push(`--rsync-path=: >| ${log} || true; exec /usr/bin/rsync --log-file=${log}`);
+      args.push("--verbose", "--out-format=Changed:%n");
+    }
+    const tmpFilePath = files.length > 0 ? await writeFileList(files) : null;
+    if (tmpFilePath) {
+      args.push(`--files-from=${osPath.maybeConvertToCygwinPath(tmpFilePath, false)}`, "--delete-missing-args");
+      // Of a listed folder, only what is listed too. Names end with a zero, since they may hold line breaks.
+      args.push("--no-recursive", "--dirs", "--from0");
+    }
+    return {
+      args: [...args, ...this.rsyncSshFlags, ...(direction === "push" ? ends : ends.toReversed())],
+      tmpFilePath,
+    };
+  }
+
+  /** Transfers the chosen files, or all. */
+  async processRsyncPushOrPull({
+    progress,
+    ...transfer
+  }: Transfer & { progress?: (text: string) => void }): Promise<void> {
+    const { webRoot } = findSite(this.services.siteData, transfer.connectArgs.localSiteId).paths;
+    await this.#runRsync(await this.getRsyncCmdArgs(transfer), progress);
+    await this.ensureAlwaysPresentFiles(webRoot);
+  }
+
+  /** In these files, people can list what pushes and pulls leave alone. */
+  async ensureAlwaysPresentFiles(publicFolder: string): Promise<void> {
+    for (const name of [".vel-push-ignore", ".vel-pull-ignore"]) {
+      const path = join(publicFolder, name);
+      await writeFile(path, "", { flag: "a" });
+      await chmod(path, 0o644);
+    }
+  }
+
+  /** Each file is a source of its own: with a pattern, rsync would walk through folders that it may not read. */
+  async _syncFiles(source: string, destination: string, filePaths: string[]): Promise<string> {
+    const sources = filePaths.map((path) => `${source.replace(/\/+$/, "")}/./${path}`);
+    await this.services.ssh.createKnownHostsFolder();
+    return await this.services.rsync.run({
+      args: ["-avzum", "--relative", ...this.rsyncSshFlags, ...sources, destination],
+    });
+  }
+
+  async downloadRemoteFiles(request: SingleFiles & { destinationDir: string }): Promise<string> {
+    const { destinationDir, filePaths, veltraneInstallName } = request;
+    const destination = osPath.maybeConvertToCygwinPath(destinationDir, true);
+    return await this._syncFiles(this.rsyncSshConnectionString(veltraneInstallName), destination, filePaths);
+  }
+
+  async uploadFilesToRemote(request: SingleFiles & { sourceDir: string }): Promise<string> {
+    const { filePaths, sourceDir, veltraneInstallName } = request;
+    const source = osPath.maybeConvertToCygwinPath(sourceDir, true);
+    return await this._syncFiles(source, this.rsyncSshConnectionString(veltraneInstallName), filePaths);
+  }
+
+  /** Returns the output of the command. `prefix` tells the platform what it is for. */
+  async sshExec(request: { veltraneInstallName: string; prefix?: string; command: string }): Promise<string> {
+    const { command, prefix = "ssh", veltraneInstallName } = request;
+    return await this.services.ssh.run({
+      username: `orvel+${prefix}+${veltraneInstallName}`,
+      host: getInstallHost(veltraneInstallName),
+      sshKey: SSHKeyService.privateKeyPath,
+      command,
+    });
+  }
+
+  /** What a push or pull would change. Transfers nothing. */
+  async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
+    const command = await this.getRsyncCmdArgs({ ...options, dryRun: true });
+    if (!command.args) throw new Error("Couldn't generate rsync command args for listing modifications.");
+    return parseItemizedRsyncOutput((await this.#runRsync(command)).split("\n"));
+  }
+
+  /** Whether the user's account on the platform has this key. */
+  async checkFingerprint(fingerprint: string): Promise<boolean> {
+    const keys = await this.services.capi.listSshKeys();
+    return keys.some((key) => key.fingerprint === fingerprint);
+  }
+
+  /** A key that the account doesn't know may have been made for another one, so it gets a new one. */
+  async ensureSSHKey(): Promise<void> {
+    const { capi, sshKey } = this.services;
+    await locks.run("SSH key", async () => {
+      const fingerprint = await sshKey.getSSHKeyFingerprint();
+      const isComplete = fingerprint && existsSync(SSHKeyService.privateKeyPath);
+      if (isComplete && (await this.checkFingerprint(fingerprint))) return;
+      await sshKey.removeSSHKey();
+      await sshKey.generateSSHKey(`Orvel Connect for ${hostname()}`.slice(0, longestKeyTitle));
+      const publicKey = await sshKey.getSSHPublicKey();
+      if (!publicKey) throw new Error("Error ensuring public key is submitted to CAPI.");
+      await capi.createSshKey(publicKey);
+    });
+  }
+
+  /** Two transfers at once would use the same files on the environment, and the same database. */
+  protected async useInstall<Result>(name: string, task: () => Promise<Result>): Promise<Result> {
+    return await locks.run(`install ${name}`, task);
+  }
+
+  /**
+   * Shows on a site that it is busy until the steps have ended. Answers whether they have worked; if not, people have been
+   * told. `describeOutcome` says what a failure has left.
+   */
+  protected async transfer(
+    site: Site,
+    status: SiteStatus,
+    { steps, describeOutcome }: { steps: () => Promise<void>; describeOutcome: () => string },
+  ): Promise<boolean> {
+    const { siteProcessManager, siteProgress } = this.services;
+    const hasRun = siteProcessManager.hasRunningProcess(site);
+    const endProgress = siteProgress.begin(site.id, status, undefined);
+    const end = () => {
+      if (!hasRun && siteProcessManager.hasRunningProcess(site)) siteProcessManager.updateSiteStatus(site, "running");
+      endProgress();
+    };
+    try {
+      await steps().finally(end);
+      return true;
+    } catch (error) {
+      this.errorHandler(error, site, describeOutcome());
+      return false;
+    }
+  }
+
+  /** Shows the file that rsync has come to. */
+  protected createProgress(siteId: string, label: string): (text: string) => void {
+    return (text) => {
+      const file = findTransferredFile(text);
+      if (!file) return;
+      const progress = { progressText: file.name, truncateProgressText: true };
+      this.services.siteProgress.show(siteId, { label, stripes: true, ...progress });
+    };
+  }
+
+  async #runRsync({ args, tmpFilePath }: RsyncCommand, progress?: (text: string) => void): Promise<string> {
+    if (!args) return "";
+    try {
+      await this.services.ssh.createKnownHostsFolder();
+      return await this.services.rsync.run({ args, progress });
+    } finally {
+      if (tmpFilePath) await rm(dirname(tmpFilePath), { recursive: true });
+    }
+  }
+}
+
+/** Nobody else may read it, or put another one in its place. */
+async function writeFileList(files: string[]): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
+  const path = join(folder, "files");
+  // With a slash at its end, a folder would bring all that is in it. The public folder itself would bring everything.
+  const paths = files
+    .map((file) => posix.normalize(file).replace(/\/+$/, ""))
+    .filter((file) => !/^\.{0,2}$/.test(file));
+  await writeFile(path, paths.map((file) => `./${file}\0`).join(""));
+  return path;
+}
+
+/** rsync splits its command line itself, and takes two quotation marks for one within the text. */
+const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
+
+/** By the exit codes of rsync and SSH. */
+const failures: Record<string, string> = {
+  11: "A file could not be written. The disk may be full.",
+  12: lostConnection,
+  23: "Some files could not be transferred.",
+  255: lostConnection,
+};
+
+function describeFailure(error: unknown): string {
+  const { code } = error as { code?: unknown };
+  const reason = failures[String(code)] ?? describeReason(error).trim();
+  return /[.!?]$/.test(reason) ? reason : `${reason}.`;
+}

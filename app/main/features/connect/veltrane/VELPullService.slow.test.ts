@@ -1,0 +1,81 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import type { ImportSiteSettings } from "../../../../shared/types/ImportSiteSettings.ts";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { VELPullService } from "./VELPullService.ts";
+
+let connected: ConnectedSite;
+let pulls: VELPullService;
+
+beforeAll(async () => {
+  connected = await ConnectedSite.start();
+  pulls = new VELPullService(connected.fixture.services);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  for (const list of [connected.banners, connected.labels, connected.fixture.news]) list.length = 0;
+});
+afterAll(() => connected.close());
+
+test("a new site runs before its files arrive", async () => {
+  const { connectArgs, fixture, banners, labels, site } = connected;
+  fixture.running.clear();
+  const { siteProvisioner } = fixture.services;
+  vi.spyOn(siteProvisioner, "provision").mockImplementation(async () => void fixture.running.add("shop"));
+  expect(await pulls.pull({ ...connectArgs, requiresProvisioning: true })).toBe(true);
+  expect(fixture.news.filter((news, index, all) => news !== all[index - 1])).toEqual([
+    "shop pulling",
+    "shop pulling_provisioning",
+    "shop pulling",
+    "shop running",
+  ]);
+  expect(labels).toEqual(
+    expect.arrayContaining(["Establishing a remote connection", "Downloading and extracting files"]),
+  );
+  const message = "harbourbakery has been successfully pulled from Veltrane.";
+  expect(banners).toEqual([{ siteID: "shop", id: "site-pulled", title: "Pull complete!", message }]);
+  expect(existsSync(join(site.paths.webRoot, "wp-content/uploads/hours.txt"))).toBe(true);
+});
+
+const pullDatabase = () => pulls.pull({ ...connected.connectArgs, isDezorOziz: true, includeSql: true });
+
+test("the database comes with the prefix of its tables, and nothing of it is left on the way", async () => {
+  const { connectArgs, databasePath, fixture, remotePath, site } = connected;
+  let imported: { settings: ImportSiteSettings; dump: string } | undefined;
+  vi.spyOn(fixture.services.importSite, "connectVel").mockImplementation((settings) => ({
+    run: async () => {
+      imported = { settings, dump: readFileSync(settings.importData.sql![0]!, "utf8") };
+      return site;
+    },
+  }));
+  expect(await pullDatabase()).toBe(true);
+  expect(imported!.dump).toBe(readFileSync(databasePath, "utf8"));
+  const { importData } = imported!.settings;
+  expect(importData).toMatchObject({
+    type: "orvel-vel",
+    metadata: { table_prefix: "wp_" },
+    oldSite: { domain: connectArgs.veltranePrimaryDomain },
+  });
+  const dumps = [importData.sql![0]!, join(remotePath, "_velprivate/autoload.sql")];
+  expect(dumps.filter((path) => existsSync(path))).toEqual([]);
+});
+
+test.each([
+  ["a$(id)", `"a$(id)" can't be the prefix`],
+  ["", "table_prefix not found"],
+])("tables with the prefix %j are not imported", async (prefix, reason) => {
+  const connectVel = vi.spyOn(connected.fixture.services.importSite, "connectVel");
+  connected.writeRemote("wp-config.php", `<?php\n$table_prefix = '${prefix}';\n`);
+  expect(await pullDatabase()).toBe(false);
+  expect(connected.banners).toMatchObject([
+    { id: "pulling-error", message: expect.stringContaining(reason) as string },
+  ]);
+  expect(connectVel).not.toHaveBeenCalled();
+  expect(existsSync(join(connected.remotePath, "_velprivate/autoload.sql"))).toBe(false);
+});
+
+test("without its site, a pull says so to whoever asks", async () => {
+  await expect(pulls.pull({ ...connected.connectArgs, localSiteId: "gone" })).rejects.toThrow("no site");
+  expect([connected.fixture.news, connected.banners]).toEqual([[], []]);
+});

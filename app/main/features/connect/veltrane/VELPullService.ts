@@ -1,0 +1,169 @@
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
+import { MultiSite } from "../../../../shared/constants/siteRecords.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import { describeReason } from "../../../../node/describeReason.ts";
+import { resetWindowsPermissions } from "../../../../node/elevation/resetWindowsPermissions.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
+import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
+import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
+import { getDefaultDomain, requireTablePrefix } from "./installNames.ts";
+import { readTablePrefix } from "./databaseCommands.ts";
+import { transferFile } from "./InstallDatabase.ts";
+import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
+
+/** Brings the files and the database of an environment on the main hosting platform into a local site. */
+export class VELPullService extends VELBaseService {
+  override readonly direction = "pull";
+  /** The environments on which there may be a dump, by the ids of the sites. */
+  readonly #unfinished: UnfinishedWork<string>;
+
+  constructor(services: ConnectServices) {
+    super(services);
+    this.#unfinished = new UnfinishedWork(services, "unfinished-pulls");
+  }
+
+  override listen(): void {
+    this.services.addIpcAsyncListener("velPullService:pull", (connectArgs) => this.pull(connectArgs));
+  }
+
+  /** Answers whether it has worked. If not, people have been told, and the site is what it was before. */
+  async pull(connectArgs: ConnectArgs): Promise<boolean> {
+    const { analyticsV2, sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue } = this.services;
+    const { localSiteId, requiresProvisioning, veltraneInstallName } = connectArgs;
+    const site = findSite(siteData, localSiteId);
+    const isDone = await this.transfer(site, "pulling", {
+      steps: async () => {
+        if (requiresProvisioning) {
+          const provision = () => siteProvisioner.provision(site);
+          await siteProgress.during(site.id, "pulling_provisioning", "Provisioning site", provision);
+        }
+        siteProgress.show(site.id, "Ensuring SSH key");
+        await this.ensureSSHKey();
+        await siteQueue.run(site.id, () =>
+          this.useInstall(veltraneInstallName, () => this.#replaceContent(connectArgs)),
+        );
+      },
+      describeOutcome: () => "Your site on this computer is as it was before.",
+    });
+    if (!isDone) return false;
+    analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from VEL" });
+    sendIPCEvent("clearConnectBanners", site.id);
+    sendIPCEvent("showSiteBanner", {
+      siteID: site.id,
+      id: "site-pulled",
+      title: "Pull complete!",
+      message: `${veltraneInstallName} has been successfully pulled from Veltrane.`,
+    });
+    sendIPCEvent("refreshSiteVersions");
+    sendIPCEvent("getAttention");
+    return true;
+  }
+
+  _processPullProgress(siteId: string): (text: string) => void {
+    return this.createProgress(siteId, "Downloading and extracting files");
+  }
+
+  /** Replaces the database of a site. Call this in a change of the site, which puts everything back after a failure. */
+  async pullDatabase(
+    request: Pick<ConnectArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
+  ): Promise<void> {
+    const { importSite, siteChanges, siteData, siteProgress } = this.services;
+    const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain } = request;
+    const site = siteData.getSite(localSiteId);
+    if (!site) throw new Error("Error pulling database, local site not found");
+    const domain = veltranePrimaryDomain || getDefaultDomain(installName);
+    this.logger.debug(`Pulling database for site ${site.id} from ${domain}`);
+    // The dump never lies where the web server could show it.
+    await siteChanges.prepare(site, async (folder) => {
+      const fetchDump = () => this.#fetchDump(installName, folder);
+      const tablePrefix = await this.#unfinished.during(site.id, installName, fetchDump);
+      const settings = {
+        siteName: site.name,
+        siteDomain: site.domain,
+        sitePath: site.path,
+        zip: "",
+        multiSite: MultiSite.No,
+        importData: {
+          type: "orvel-vel",
+          metadata: { table_prefix: tablePrefix },
+          sql: [join(folder, transferFile)],
+          oldSite: { domain },
+        },
+      };
+      await importSite.connectVel(settings, site).run();
+      siteProgress.show(site.id, "Cleaning up temporary files...");
+    });
+  }
+
+  /** Removes the dumps that the end of an earlier run has left on the platform. */
+  async settleLeftovers(): Promise<void> {
+    for (const [siteId, installName] of Object.entries(this.#unfinished.list())) {
+      await this.useInstall(installName, () => this.#removeRemoteDump(installName));
+      this.#unfinished.forget(siteId);
+    }
+  }
+
+  async #replaceContent(connectArgs: ConnectArgs): Promise<void> {
+    const { siteChanges, siteData, siteProcessManager, siteProgress } = this.services;
+    const { files, includeSql, isDezorOziz, localSiteId, requiresProvisioning } = connectArgs;
+    const site = findSite(siteData, localSiteId);
+    if (includeSql && !siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
+    const keepsFiles = requiresProvisioning || (isDezorOziz && !files?.length);
+    const change: SiteChange = {
+      title: "Uh-oh! We ran into an issue when pulling from Veltrane.",
+      edits: site.paths.webRoot,
+      database: includeSql,
+      oldFiles: keepsFiles ? "delete" : "trash",
+    };
+    await siteChanges.run(site, change, async () => {
+      siteProgress.show(site.id, "Establishing a remote connection");
+      const progress = this._processPullProgress(site.id);
+      await this.processRsyncPushOrPull({ connectArgs, direction: this.direction, progress });
+      await this.#resetPermissions(site);
+      if (!includeSql) return;
+      siteProgress.show(site.id, "Downloading and importing database");
+      await this.pullDatabase(connectArgs);
+    });
+  }
+
+  async #resetPermissions({ longPath }: Site): Promise<void> {
+    try {
+      await resetWindowsPermissions(longPath);
+    } catch (error) {
+      if (describeReason(error).includes("User did not grant permission.")) {
+        const message = "User did not grant permission to pull site on Windows non-System drive.";
+        this.logger.error(`VELPullService:pull; ${message}`);
+      }
+      throw error;
+    }
+  }
+
+  /** Returns the prefix of the tables. Afterwards, only this computer has the dump. */
+  async #fetchDump(veltraneInstallName: string, folder: string): Promise<string> {
+    const exportOptions = "--no-tablespaces=true --single-transaction --quick --lock-tables=false";
+    try {
+      const output = await this.sshExec({
+        veltraneInstallName,
+        prefix: "db+pull",
+        command: `wp --skip-plugins --skip-themes db export sites/${veltraneInstallName}/${transferFile} ${exportOptions} && echo "table_prefix=$(wp config get table_prefix)"`,
+      });
+      const tablePrefix = requireTablePrefix(readTablePrefix(output));
+      await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [transferFile], destinationDir: folder });
+      const { size } = await stat(join(folder, transferFile));
+      this.logger.info(`Downloaded autoload.sql from ${veltraneInstallName}. File size of ${size} bytes`);
+      return tablePrefix;
+    } finally {
+      await this.#removeRemoteDump(veltraneInstallName);
+    }
+  }
+
+  /** Never fails: the next pull replaces what is left. */
+  async #removeRemoteDump(veltraneInstallName: string): Promise<void> {
+    const path = `sites/${veltraneInstallName}/${transferFile}`;
+    await this.sshExec({ veltraneInstallName, prefix: "db+pull", command: `rm -f ${path}` }).catch((error: unknown) =>
+      this.logger.error(`Error deleting ${path} on VEL. Leaving it there.`, { error }),
+    );
+  }
+}

@@ -1,0 +1,191 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { InstallDatabase } from "./InstallDatabase.ts";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { VELPushService } from "./VELPushService.ts";
+
+let connected: ConnectedSite;
+let pushes: VELPushService;
+/** What the environment has before each push. */
+let old: { database: string; configuration: string };
+
+/** As the database program of a site writes it, with a page builder's text. */
+const dump = (prefix: string, posts: number) => String.raw`-- MariaDB dump
+CREATE TABLE ${"`"}${prefix}options${"`"} (a TEXT);
+INSERT INTO ${"`"}${prefix}options${"`"} VALUES ('siteurl','http://shop.local'),('menu','s:22:\"http://shop.local/rye/\";'),('builder','{\"a\":\"http:\\/\\/shop.local\\/rye\"}');
+${"INSERT INTO wp_posts VALUES ('Rye');\n".repeat(posts)}-- Dump completed
+`;
+const readEnvironment = () => ({
+  database: readFileSync(connected.databasePath, "utf8").trimEnd(),
+  configuration: connected.readRemote("wp-config.php"),
+});
+const listPrivateFiles = () => readdirSync(join(connected.remotePath, "_velprivate")).toSorted();
+const push = (more = {}) => pushes.push({ ...connected.connectArgs, isDezorOziz: true, includeSql: true, ...more });
+
+beforeAll(async () => {
+  connected = await ConnectedSite.start();
+  const { fixture, outside } = connected;
+  pushes = new VELPushService(fixture.services);
+  outside.hosting.misbehave("POST hosting/v1/installs/:id/backups", { status: 503 });
+  // Its tables have another prefix than those of the site.
+  connected.writeRemote("wp-config.php", connected.readRemote("wp-config.php").replace("'wp_'", "'old_'"));
+  writeFileSync(connected.databasePath, dump("old_", 1000).replaceAll("shop.local", "harbourbakery.veltrane.example"));
+  old = readEnvironment();
+});
+beforeEach(() => {
+  connected.useDump(dump("wp_", 2500));
+});
+afterEach(async () => {
+  await getGateway().freeDisk();
+  vi.restoreAllMocks();
+  for (const list of [connected.banners, connected.labels]) list.length = 0;
+  writeFileSync(connected.databasePath, old.database);
+  connected.writeRemote("wp-config.php", old.configuration);
+  for (const name of listPrivateFiles()) rmSync(join(connected.remotePath, "_velprivate", name));
+});
+afterAll(() => connected.close());
+
+function expectNewDatabase(): void {
+  const { database, configuration } = readEnvironment();
+  expect(configuration).toContain("$table_prefix = 'wp_';");
+  expect(database).toContain("('siteurl','http://harbourbakery.veltrane.example')");
+  expect(database).toContain(String.raw`s:42:\"http://harbourbakery.veltrane.example/rye/\"`);
+  expect(database).toContain(String.raw`http:\\/\\/harbourbakery.veltrane.example\\/rye`);
+  expect(database).not.toContain("shop.local");
+}
+
+test("the database of an environment is replaced, moves to its domain, and is kept in a file there", async () => {
+  expect(await push()).toBe(true);
+  expectNewDatabase();
+  expect(connected.readRemote("_velprivate", "orvel-backup.sql").trimEnd()).toBe(old.database);
+  expect(listPrivateFiles()).toEqual(["orvel-backup.sql", "orvel-push.pushed"]);
+  expect(connected.fixture.news).toEqual(["shop pushing_v2", "shop running"]);
+  expect(connected.labels).toEqual([
+    "Creating a site backup on Veltrane",
+    "Ensuring SSH key",
+    "Uploading files to Veltrane",
+    "Dumping and pushing database",
+    "Updating remote table prefix to match Orvel",
+    "Clearing CDN, object and page caches",
+  ]);
+  expect(connected.banners).toMatchObject([{ id: "site-pushed", message: "shop has been pushed to Veltrane." }]);
+  // Nothing of the dump is left here either.
+  expect(readdirSync(connected.site.longPath)).toEqual(["app"]);
+  expect(connected.fixture.services.userData.get("unfinished-pushes")).toBeUndefined();
+});
+
+/** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. */
+async function endSession(): Promise<void> {
+  while (!existsSync(join(connected.remotePath, "_velprivate", "orvel-push.running"))) await delay(5);
+  const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
+  for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
+}
+
+const getGateway = () => connected.outside.hosting.gateway;
+const lost = "There is no connection to Veltrane.";
+
+test.each<[string, () => unknown, string]>([
+  ["nobody can make a backup", () => getGateway().cutConnection(1), lost],
+  ["the line is lost in the upload", () => getGateway().cutConnection(2, 100), lost],
+  ["the line is lost before the replacement", () => getGateway().cutConnection(3), lost],
+  ["the backup fills the disk", () => getGateway().fillDisk(20_000), "The disk there may be full."],
+  ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
+  ["the session ends in the middle", () => void endSession(), lost],
+])("the environment is what it was when %s", async (_case, prepare, reason) => {
+  await prepare();
+  expect(await push()).toBe(false);
+  expect(readEnvironment()).toEqual(old);
+  expect(connected.banners.at(-1)!.message).toContain(reason);
+  expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
+  expect(listPrivateFiles()).not.toContain("autoload.sql");
+});
+
+test("a replacement goes on when the line is lost, and its success is found out", async () => {
+  await getGateway().cutConnection(3, 10);
+  expect(await push()).toBe(true);
+  expectNewDatabase();
+});
+
+test.each([
+  ["comes back", 10, "restored"],
+  ["stays away when people may have helped themselves", 70, "broken"],
+])("a database that nobody has put back %s after %i minutes", async (_case, minutes, outcome) => {
+  const write = (name: string, text: string) => connected.writeRemote(`_velprivate/${name}`, text);
+  write("orvel-backup.sql", old.database);
+  write("orvel-push.running", "old_\n");
+  const time = new Date(Date.now() - minutes * 60_000);
+  for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
+  writeFileSync(connected.databasePath, "Something else");
+  const { services } = connected.fixture;
+  const database = new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, services.orvelLogger);
+  expect(await database.learnOutcome()).toBe(outcome);
+  expect(readEnvironment().database).toBe(outcome === "restored" ? old.database : "Something else");
+  expect(
+    connected.readRemote("_velprivate", outcome === "restored" ? "orvel-backup.sql" : "orvel-backup-old.sql"),
+  ).toBe(old.database);
+});
+
+test.each([
+  ["without an environment", { environment: undefined }, "environment is undefined."],
+  ["to a name with a command", { veltraneInstallName: "a;id" }, `"a;id" can't be the name`],
+  [
+    "to an address with a command",
+    { veltranePrimaryDomain: "a.example$(id)" },
+    `"a.example$(id)" can't be the address`,
+  ],
+])("a push %s ends before anything happens there", async (_case, more, reason) => {
+  const { outside, banners } = connected;
+  const commandCount = (await getGateway().listCommands()).length;
+  outside.hosting.requests.length = 0;
+  expect(await push(more)).toBe(false);
+  expect(banners.at(-1)).toMatchObject({ id: "pushing-error", message: expect.stringContaining(reason) as string });
+  expect([(await getGateway().listCommands()).length, outside.hosting.requests]).toEqual([commandCount, []]);
+});
+
+test("a site without files doesn't empty the environment", async () => {
+  const { webRoot } = connected.site.paths;
+  rmSync(join(webRoot, "wp-config.php"));
+  expect(await push({ isDezorOziz: false, includeSql: false })).toBe(false);
+  expect(connected.banners.at(-1)!.message).toContain("has no files to push");
+  expect(readEnvironment()).toEqual(old);
+});
+
+test.each([
+  ["production", 120],
+  ["staging", 480],
+])("a backup of a %s environment counts for %i minutes if it was made", async (environment, minutes) => {
+  const { capi } = connected.fixture.services;
+  const createBackup = vi
+    .spyOn(capi, "createBackup")
+    .mockRejectedValueOnce(new Error("Out of tape"))
+    .mockResolvedValue();
+  const startMs = Date.now();
+  const now = vi.spyOn(Date, "now");
+  for (const [afterMinutes, count] of [
+    [0, 1],
+    [1, 2],
+    [1 + minutes, 2],
+    [1.01 + minutes, 3],
+  ] as const) {
+    now.mockReturnValue(startMs + afterMinutes * 60_000);
+    await pushes._maybeCreateBackup({ environment, veltraneInstallId: environment, siteId: "shop" });
+    expect(createBackup).toHaveBeenCalledTimes(count);
+  }
+});
+
+test.each([
+  [["object"], "object cache"],
+  [["page", "cdn"], "page and CDN caches"],
+  [["page", "object", "cdn"], "page, object and CDN caches"],
+])("people learn which caches they have to empty: %j", async (failing, names) => {
+  vi.spyOn(connected.fixture.services.capi, "purgeCache").mockImplementation(async (_id, type) => {
+    if (!failing.includes(type!)) return;
+    await delay(20 * failing.indexOf(type!));
+    throw new Error("503");
+  });
+  await pushes._purgeCaches("shop", "7");
+  expect(connected.banners).toMatchObject([{ title: `We ran into an issue when purging the ${names}.` }]);
+});

@@ -1,0 +1,290 @@
+import { readdir, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import { findAddresses } from "../../../sites/addresses/findAddresses.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
+import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
+import { replaceMySQL8Collations } from "../../../sites/siteDatabase/replaceMySQL8Collations.ts";
+import { runOnlyDatabase } from "../../../sites/siteDatabase/runOnlyDatabase.ts";
+import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
+import type { Outcome } from "./databaseCommands.ts";
+import { InstallDatabase, ReplacementError, transferFile } from "./InstallDatabase.ts";
+import { getDefaultDomain, requireHost, requireInstallName, requireTablePrefix } from "./installNames.ts";
+import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
+
+/** What a push has done to the environment so far. */
+interface PushState {
+  installId: string;
+  installName: string;
+  hasNewFiles: boolean;
+  hasDump: boolean;
+  /** Unknown until somebody hears how its replacement has ended. */
+  database: Outcome | "unknown";
+}
+
+const minuteMs = 60_000;
+const errorTitle = "Uh-oh! We ran into an issue when pushing to Veltrane.";
+
+const cacheNames: [HostingRecord<"PurgeCacheRequest">["type"], string][] = [
+  ["cdn", "CDN"],
+  ["object", "object"],
+  ["page", "page"],
+];
+
+/** Brings the files and the database of a local site to an environment on the main hosting platform. */
+export class VELPushService extends VELBaseService {
+  /** After a shorter time, an environment needs no further backup before a push. */
+  static readonly BACKUP_LIMIT_MS_PROD = 120 * minuteMs;
+  static readonly BACKUP_LIMIT_MS_OTHER = 480 * minuteMs;
+  /** When the latest backup of each environment was made, by their ids. */
+  static readonly _backupInstallTimestamps = new Map<string, number>();
+  override readonly direction = "push";
+  /** By the ids of the sites. */
+  readonly #unfinished: UnfinishedWork<PushState>;
+
+  constructor(services: ConnectServices) {
+    super(services);
+    this.#unfinished = new UnfinishedWork(services, "unfinished-pushes");
+  }
+
+  override listen(): void {
+    this.services.addIpcAsyncListener("velPushService:push", (connectArgs) => this.push(connectArgs));
+  }
+
+  /** Answers whether it has worked. If not, people have been told, also what has become of the environment. */
+  async push(connectArgs: ConnectArgs): Promise<boolean> {
+    const { sendIPCEvent, siteData, siteProgress, siteQueue } = this.services;
+    const { environment, localSiteId, veltraneInstallId, veltraneInstallName: installName } = connectArgs;
+    const site = findSite(siteData, localSiteId);
+    const state: PushState = {
+      installId: veltraneInstallId,
+      installName,
+      hasNewFiles: false,
+      hasDump: false,
+      database: "unchanged",
+    };
+    const isDone = await this.transfer(site, "pushing_v2", {
+      steps: async () => {
+        if (!environment) throw new Error("environment is undefined");
+        await this.#checkNames(site, connectArgs);
+        await this._maybeCreateBackup({ environment, veltraneInstallId, siteId: site.id });
+        siteProgress.show(site.id, "Ensuring SSH key");
+        await this.ensureSSHKey();
+        await siteQueue.run(site.id, () => this.useInstall(installName, () => this.#pushContent(connectArgs, state)));
+      },
+      describeOutcome: () => describeState(state),
+    });
+    if (!isDone) return false;
+    sendIPCEvent("clearConnectBanners", site.id);
+    sendIPCEvent("showSiteBanner", {
+      siteID: site.id,
+      id: "site-pushed",
+      title: "Push complete!",
+      message: `${site.name} has been pushed to Veltrane.`,
+    });
+    sendIPCEvent("refreshSiteVersions");
+    sendIPCEvent("getAttention");
+    return true;
+  }
+
+  /** Finds out what has become of pushes that the end of an earlier run has cut short, and tells people. */
+  async settleLeftovers(): Promise<void> {
+    const { errorHandler, siteData } = this.services;
+    const settle = async (siteId: string, state: PushState) => {
+      const answer = state.hasDump && (await this.#openDatabase(state.installName).learnOutcome());
+      const database = (state.database === "unknown" && answer) || state.database;
+      if (database === "pushed" || database === "restored") await this.#emptyCaches(state.installId);
+      const name = siteData.getSite(siteId)?.name ?? "a deleted site";
+      const text = `The push of "${name}" to ${state.installName} was cut short. ${describeState({ ...state, database })}`;
+      errorHandler.tell({ title: errorTitle, text, error: new Error("A push was cut short.") });
+      if (database !== "unknown") this.#unfinished.forget(siteId);
+    };
+    const leftovers = Object.entries(this.#unfinished.list());
+    await Promise.all(leftovers.map(([id, state]) => this.useInstall(state.installName, () => settle(id, state))));
+  }
+
+  /** Asks the platform for a backup, unless there is a recent one. Never fails: a push goes on without it. */
+  async _maybeCreateBackup(request: { environment: string; veltraneInstallId: string; siteId: string }): Promise<void> {
+    const { environment, siteId, veltraneInstallId } = request;
+    const { _backupInstallTimestamps: times, BACKUP_LIMIT_MS_OTHER, BACKUP_LIMIT_MS_PROD } = VELPushService;
+    const limitMs = environment === "production" ? BACKUP_LIMIT_MS_PROD : BACKUP_LIMIT_MS_OTHER;
+    if (Date.now() - (times.get(veltraneInstallId) ?? -Infinity) <= limitMs) return;
+    this.services.siteProgress.show(siteId, "Creating a site backup on Veltrane");
+    try {
+      await this.services.capi.createBackup(veltraneInstallId, "Orvel automated backup before push");
+      times.set(veltraneInstallId, Date.now());
+    } catch (error) {
+      this.logger.warn("There is no backup of an environment before a push.", { veltraneInstallId, error });
+    }
+  }
+
+  _processPushProgress(siteId: string): (text: string) => void {
+    return this.createProgress(siteId, "Uploading files");
+  }
+
+  /** Replaces the database of the environment. `setState` is called before each step that a crash could cut short. */
+  async pushDatabase(
+    request: Pick<ConnectArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
+    setState: (change: Partial<PushState>) => void = () => {},
+  ): Promise<void> {
+    const { siteChanges, siteData, siteProgress } = this.services;
+    const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain } = request;
+    const site = siteData.getSite(localSiteId);
+    if (!site) throw new Error("Error pushing database, local site not found");
+    const database = this.#openDatabase(installName);
+    // The dump never lies where the web server could show it.
+    await siteChanges.prepare(site, async (folder) => {
+      const dump = await this.#dump(site, join(folder, transferFile));
+      const oldPrefix = await database.backUp();
+      const prefix = await this.#readTablePrefix(site);
+      const newPrefix = prefix && prefix !== oldPrefix ? prefix : undefined;
+      setState({ hasDump: true });
+      await database.upload(folder).catch(async (error: unknown) => {
+        await database.learnOutcome(1);
+        throw error;
+      });
+      if (newPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
+      const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
+      const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
+      setState({ database: "unknown" });
+      await database.replace({ dumpSizeBytes: dump.sizeBytes, oldPrefix, newPrefix, addresses });
+    });
+  }
+
+  /** Never fails. */
+  async _purgeCaches(siteId: string, installId: string): Promise<void> {
+    const { sendIPCEvent, siteProgress } = this.services;
+    siteProgress.show(siteId, "Clearing CDN, object and page caches");
+    const failed = await this.#emptyCaches(installId);
+    const last = failed.pop();
+    if (!last) return;
+    const names = failed.length > 0 ? `${failed.join(", ")} and ${last} caches` : `${last} cache`;
+    sendIPCEvent("showSiteBanner", {
+      siteID: siteId,
+      id: "cache-purging-error",
+      variant: "neutral",
+      title: `We ran into an issue when purging the ${names}.`,
+      message: "Please purge the cache manually or wait for the existing cache to expire.",
+    });
+  }
+
+  /** Gives the names of those that could not be emptied, in the order of their failures. */
+  async #emptyCaches(installId: string): Promise<string[]> {
+    const failed: string[] = [];
+    const empty = ([type, name]: (typeof cacheNames)[number]) =>
+      this.services.capi.purgeCache(installId, type).catch(() => void failed.push(name));
+    await Promise.all(cacheNames.map(empty));
+    return failed;
+  }
+
+  #openDatabase(installName: string): InstallDatabase {
+    return new InstallDatabase(this, installName, this.logger);
+  }
+
+  /** Throws while nothing has changed yet. */
+  async #checkNames(
+    site: Site,
+    { includeSql, veltraneInstallName, veltranePrimaryDomain }: ConnectArgs,
+  ): Promise<void> {
+    requireInstallName(veltraneInstallName);
+    if (!includeSql) return;
+    requireHost(site.host);
+    if (veltranePrimaryDomain) requireHost(veltranePrimaryDomain);
+    await this.#readTablePrefix(site);
+  }
+
+  async #pushContent(connectArgs: ConnectArgs, state: PushState): Promise<void> {
+    const { siteData, siteProgress } = this.services;
+    const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId } = connectArgs;
+    const site = findSite(siteData, localSiteId);
+    // On a full disk this throws, and the step isn't taken.
+    const setState = (change: Partial<PushState>) => {
+      this.#unfinished.note(site.id, { ...state, ...change });
+      Object.assign(state, change);
+    };
+    const hasFiles = !isDezorOziz || Boolean(files?.length);
+    if (hasFiles) await requireContent(site);
+    try {
+      setState({ hasNewFiles: hasFiles });
+      siteProgress.show(site.id, "Uploading files to Veltrane");
+      const progress = this._processPushProgress(site.id);
+      await this.processRsyncPushOrPull({ connectArgs, direction: this.direction, progress });
+      if (includeSql) {
+        siteProgress.show(site.id, "Dumping and pushing database");
+        await this.pushDatabase(connectArgs, setState);
+        state.database = "pushed";
+      }
+      await this._purgeCaches(site.id, veltraneInstallId);
+    } catch (error) {
+      if (error instanceof ReplacementError) state.database = error.outcome;
+      // The caches may have taken in what was there only for a moment.
+      if (state.database === "restored") await this._purgeCaches(site.id, veltraneInstallId);
+      throw error;
+    } finally {
+      if (!globalThis.quitFlags.willQuitApp && state.database !== "unknown") this.#unfinished.forget(site.id);
+    }
+  }
+
+  async #dump(site: Site, file: string): Promise<{ sizeBytes: number; hasEscapedAddresses: boolean }> {
+    const { siteDatabase, siteProcessManager } = this.services;
+    this.logger.info(`Dumping local database to ${file}`);
+    let hasEscapedAddresses = false;
+    const read = async () => {
+      await siteDatabase.dump(site, file);
+      const { forms } = await findAddresses(siteDatabase, site, site.host);
+      hasEscapedAddresses = forms.some(({ start }) => start.includes("\\"));
+    };
+    if (siteProcessManager.hasRunningProcess(site)) await read();
+    else await runOnlyDatabase(this.services, site, read);
+    await replaceMySQL8Collations(file);
+    return { sizeBytes: (await stat(file)).size, hasEscapedAddresses };
+  }
+
+  /** Gives nothing if it can't be read. Then the environment keeps its own, and people are told. */
+  async #readTablePrefix(site: Site): Promise<string | undefined> {
+    const { sendIPCEvent, siteDatabase } = this.services;
+    let prefix: string;
+    try {
+      prefix = await siteDatabase.getTablePrefix(site);
+    } catch (error) {
+      this.logger.error("encountered an error reading local table_prefix", { error });
+      sendIPCEvent("showSiteBanner", {
+        siteID: site.id,
+        id: "table-prefix-error",
+        variant: "error",
+        title: "Uh-oh! We ran into an issue when reading your local table prefix.",
+        message: "You might need to update the $table_prefix variable in the wp-config.php on Veltrane",
+      });
+      return undefined;
+    }
+    return prefix && requireTablePrefix(prefix);
+  }
+}
+
+/** The texts of page builders have a backslash before each slash. */
+function escapeSlashes(address: { old: string; new: string }): typeof address {
+  const escape = (text: string) => text.replaceAll("/", String.raw`\/`);
+  return { old: escape(address.old), new: escape(address.new) };
+}
+
+/** An empty folder would empty the environment too. */
+async function requireContent(site: Site): Promise<void> {
+  requireSiteFolder(site);
+  const names = await readdir(site.paths.webRoot);
+  if (names.every((name) => name.startsWith("."))) throw new Error(`The site "${site.name}" has no files to push.`);
+}
+
+function describeState({ installName, hasNewFiles, database }: PushState): string {
+  if (database === "pushed") return "All that you have pushed is there.";
+  const old = "The database there is as it was before.";
+  const databaseStates = {
+    unchanged: old,
+    restored: old,
+    broken: `The database there could not be put back. What it held is kept there in the folder _velprivate. Your next push to ${installName} tries again first.`,
+    unknown:
+      "Nobody could tell yet whether the database there is the old or the new one. Orvel asks again when it starts next.",
+  };
+  return databaseStates[database] + (hasNewFiles ? " Some files there may be new already." : "");
+}

@@ -1,0 +1,151 @@
+// How a push replaces the database of an environment. Each of these commands is a single one, because a lost connection
+// could leave a live site between two of them. They go on without it, and write to it only when they are done: programs
+// end when nobody reads what they write. All names in them have been checked.
+
+export type Outcome =
+  | "pushed"
+  /** The new database did not work, so the old one is back. */
+  | "restored"
+  /** The old database could not be put back either. Only the backup has it. */
+  | "broken"
+  /** Nothing has been replaced. */
+  | "unchanged";
+
+export interface Replacement {
+  dumpSizeBytes: number;
+  oldPrefix: string;
+  /** Undefined if the tables keep the old one. */
+  newPrefix: string | undefined;
+  /** What stands in the dump, and what is to take its place. */
+  addresses: { old: string; new: string }[];
+}
+
+/** What people read. */
+export const lostConnection = "There is no connection to Veltrane.";
+
+const options = "--skip-plugins --skip-themes";
+
+function findPlaces(installName: string) {
+  const publicFolder = `/sites/${installName}`;
+  const folder = `${publicFolder}/_velprivate`;
+  return {
+    dump: `${folder}/autoload.sql`,
+    backup: `${folder}/orvel-backup.sql`,
+    /** Of a database that nobody has put back in time. */
+    oldBackup: `${folder}/orvel-backup-old.sql`,
+    configuration: `${publicFolder}/wp-config.php`,
+    oldConfiguration: `${folder}/orvel-old-config.php`,
+    /** Is there while a database is being replaced, and later only if it could not be put back. Holds the old prefix. */
+    note: `${folder}/orvel-push.running`,
+    /** Followed by the outcome: tells it to whoever has lost the connection. */
+    result: `${folder}/orvel-push`,
+  };
+}
+
+/**
+ * Whoever replaces the database shows that by touching the note, since a later connection may not see the processes of an
+ * earlier one. The old configuration comes back as a file, because a full disk can cut off the new one.
+ */
+function defineFunctions(installName: string): string {
+  const { backup, configuration, dump, note, oldConfiguration, result } = findPlaces(installName);
+  return `
+    trap "" HUP PIPE;
+    hold() { (while kill -0 $$ && [ -f ${note} ]; do touch -c ${note}; sleep 1; done) > /dev/null 2>&1 & };
+    is_held() { touch -c ${backup}; sleep 3; [ ${note} -nt ${backup} ]; };
+    put_back() {
+      if [ -f ${oldConfiguration} ]; then mv -f ${oldConfiguration} ${configuration}; fi;
+      wp db reset --yes ${options} && mysql wp_${installName} < ${backup} &&
+      if [ "$(wp config get table_prefix)" != "$prefix" ]; then wp config set table_prefix "$prefix" ${options}; fi;
+    };
+    finish() { mv -f ${note} ${result}.$1; rm -f ${dump} ${oldConfiguration}; };`;
+}
+
+/**
+ * Waits for an earlier replacement. If nobody is left to end it, the old database comes back, but not after an hour: by then
+ * people may have helped themselves, and their site has new content.
+ */
+function settle(installName: string): string {
+  const { backup, note, oldBackup } = findPlaces(installName);
+  return `
+    ${defineFunctions(installName)}
+    if [ -f ${note} ]; then
+      while is_held; do :; done;
+      if [ ! -f ${note} ]; then :;
+      elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
+      else
+        hold;
+        prefix=$(cat ${note});
+        if put_back > /dev/null 2>&1; then finish restored; fi;
+      fi;
+    fi;`;
+}
+
+/** Tells how the latest replacement has ended, and removes the dump. */
+export function createOutcomeCommand(installName: string): string {
+  const { dump, note, result } = findPlaces(installName);
+  return toLine(`
+    ${settle(installName)}
+    if [ -f ${note} ]; then echo outcome=broken; else
+      rm -f ${dump};
+      for outcome in pushed restored broken; do if [ -f ${result}.$outcome ]; then echo outcome=$outcome; fi; done;
+    fi`);
+}
+
+/** Keeps the database in a file, and tells the prefix of its tables. */
+export function createBackupCommand(installName: string): string {
+  const { backup, dump, note, result } = findPlaces(installName);
+  return toLine(`
+    ${settle(installName)}
+    if [ -f ${note} ]; then echo outcome=broken; else
+      rm -f ${dump} ${result}.pushed ${result}.restored ${result}.broken;
+      wp ${options} db export --no-tablespaces=true ${backup} && echo "table_prefix=$(wp config get table_prefix)";
+    fi`);
+}
+
+/** Needs the backup, and the new dump. Writes the outcome, and then why it is not the wanted one. */
+export function createReplaceCommand(installName: string, replacement: Replacement): string {
+  const { backup, configuration, dump, note, oldConfiguration } = findPlaces(installName);
+  const { addresses, dumpSizeBytes, newPrefix, oldPrefix } = replacement;
+  const steps = [
+    `wp db reset --yes ${options}`,
+    `mysql wp_${installName} < ${dump}`,
+    // First, because WP-CLI finds no WordPress in tables with another prefix.
+    ...(newPrefix ? [`wp config set table_prefix ${newPrefix} ${options}`] : []),
+    ...addresses.map(
+      (address) =>
+        `wp search-replace ${quote(address.old)} ${quote(address.new)} --skip-columns=guid --precise ${options} --all-tables`,
+    ),
+  ];
+  // On a full disk, the backup may lack its end without a complaint. Then there is no room for this line either.
+  const preparations = [
+    `[ $(wc -c < ${dump}) -eq ${dumpSizeBytes} ]`,
+    `echo >> ${backup}`,
+    ...(newPrefix ? [`if [ -f ${configuration} ]; then cp -p ${configuration} ${oldConfiguration}; fi`] : []),
+    `echo ${oldPrefix} > ${note}`,
+  ];
+  return toLine(`
+    ${defineFunctions(installName)}
+    prefix=${oldPrefix};
+    if reason=$( { ${preparations.join(" && ")}; } 2>&1); then
+      hold;
+      if reason=$( { ${steps.join(" && ")}; } 2>&1); then finish pushed; echo outcome=pushed;
+      elif put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
+      else echo outcome=broken; fi;
+    else rm -f ${dump} ${note} ${oldConfiguration}; fi;
+    echo "$reason"`);
+}
+
+export function readOutcome(output: string): Outcome {
+  return (/^outcome=(\w+)$/m.exec(output)?.[1] as Outcome | undefined) ?? "unchanged";
+}
+
+export function readTablePrefix(output: string): string {
+  const prefix = /table_prefix=([^ \n]+)/.exec(output)?.[1];
+  if (!prefix) throw new Error("table_prefix not found for remote site");
+  return prefix;
+}
+
+/** The texts have no other characters that mean something to a shell. */
+const quote = (text: string) => (text.includes("\\") ? `"${text.replaceAll("\\", "\\\\")}"` : text);
+
+const toLine = (script: string) => script.trim().replace(/\s*\n\s*/g, " ");

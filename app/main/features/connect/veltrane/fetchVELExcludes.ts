@@ -1,0 +1,59 @@
+import { updaterUrls } from "../../../../shared/constants/updaterUrls.ts";
+import { fetchWithTimeout } from "../../../platform/http/fetchWithRetry.ts";
+
+/** Without these, a transfer would overwrite the configuration of the other side, or delete it. */
+const neverTransferred = ["wp-config.php", "_velprivate/"];
+
+/** What pushes and pulls leave alone on both sides, as patterns of rsync, in case nobody can be asked for a newer list. */
+export const velExcludes = [
+  ...neverTransferred,
+  ".vel-devkit/",
+  ".veltrane-conf/",
+  ".vel-connect/",
+  "wp-content/mu-plugins/vel-devkit.php",
+  "wp-content/mysql.sql",
+  ".git/",
+  "autoupdater_backup_*/",
+  "wp-content/object-cache.php",
+  ".bin/*",
+  "vendor/bin/*",
+  "node_modules/puppeteer",
+  "wp-content/mu-plugins/mu-plugin.php",
+  "wp-content/mu-plugins/veltrane-common/",
+  "wp-content/mu-plugins/slt-force-strong-passwords.php",
+  "wp-content/mu-plugins/force-strong-passwords/",
+  "wp-content/mu-plugins/wp-cache-memcached/",
+  "wp-content/mu-plugins/vel-wp-sign-on-plugin.php",
+  "wp-content/mu-plugins/vel-wp-sign-on-plugin/",
+  "wp-content/mu-plugins/veltrane-security-auditor.php",
+  "wp-content/mu-plugins/vel-cache-plugin/",
+  "wp-content/mu-plugins/vel-cache-plugin.php",
+  "wp-content/mu-plugins/vel-update-source-selector/",
+  "wp-content/mu-plugins/vel-update-source-selector.php",
+  "wp-content/drop-ins/",
+  "orvel-phpinfo.php",
+  "orvel-xdebuginfo.php",
+  "wp-content/mu-plugins/orvel-by-tarnwell-demo-urls.php",
+  "wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php",
+  ".vel-pull-ignore",
+  ".vel-push-ignore",
+  ".envrc",
+  ".gitignore",
+];
+
+/** Asks for the newest list. Never fails. */
+export async function fetchVELExcludes(timeoutMs = 3000): Promise<string[]> {
+  const address = process.env.CONNECT_VEL_EXCLUDES_URL || updaterUrls.CONNECT_EXCLUSION_URL.vel;
+  try {
+    const response = await fetchWithTimeout(address, {}, timeoutMs);
+    const patterns: unknown = response.ok && (await response.json());
+    if (isPatternList(patterns)) return [...new Set([...neverTransferred, ...patterns])];
+  } catch {
+    // The list that ships does as well.
+  }
+  return velExcludes;
+}
+
+function isPatternList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.length > 0 && value.every((item) => typeof item === "string" && item !== "");
+}

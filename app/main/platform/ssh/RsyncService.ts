@@ -1,0 +1,70 @@
+import { once } from "node:events";
+import { delimiter, join } from "node:path";
+import { clean, satisfies } from "semver";
+import { RSYNC_VERSION_REQUIREMENT_FOR_DEZOROZIZ } from "../../../shared/constants/rsyncVersion.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import { execPromise } from "../../../node/commands/execPromise.ts";
+import type { PlatformFloor } from "../PlatformFloor.ts";
+import { LaunchedProgram } from "../processes/LaunchedProgram.ts";
+import { findClientFolder } from "./findClientFolder.ts";
+
+type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "orvelLogger">;
+
+interface RsyncRequest {
+  args: string[];
+  cwd?: string;
+  /** Gets the output piece by piece. A piece may end in the middle of a line. */
+  progress?: ((text: string) => void) | undefined;
+}
+
+/** Some files were gone when their turn came, or were deleted because they were missing. */
+const vanishedFilesCode = 24;
+
+/** Transfers files between this machine and others. */
+export class RsyncService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "RsyncService" });
+  }
+
+  listen(): void {
+    this.#services.addIpcAsyncListener("rsyncMinimumVersionCheck", () => isMinimumRsyncVersionRequirementMet());
+  }
+
+  /** Returns the whole output. When it fails, the error has the exit code as its `code`. */
+  async run({ args, cwd, progress }: RsyncRequest): Promise<string> {
+    this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
+    const folder = findClientFolder();
+    const program = process.platform === "linux" ? "rsync" : join(folder, "rsync");
+    const env = { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) };
+    // After a crash of the application, nothing may go on writing to a site that the next start puts back.
+    const rsync = new LaunchedProgram(program, args, { env, cwd });
+    let output = "";
+    rsync.stdout.setEncoding("utf8").on("data", (text: string) => {
+      output += text;
+      progress?.(text);
+      this.#logger.silly(text);
+    });
+    rsync.stderr.setEncoding("utf8").on("data", (text: string) => {
+      if (!text.includes("file has vanished")) this.#logger.warn(text);
+    });
+    const [[code]] = await Promise.all([
+      once(rsync, "close") as Promise<[number | null]>,
+      once(rsync.stdout, "end"),
+      once(rsync.stderr, "end"),
+    ]);
+    if (code === 0 || code === vanishedFilesCode) return output;
+    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code });
+  }
+}
+
+/** If nobody can tell the version, a transfer is worth a try. Fails if there is no `rsync`. */
+export async function isMinimumRsyncVersionRequirementMet(): Promise<boolean> {
+  if (process.platform !== "linux") return true;
+  const output = await execPromise("rsync", ["--version"]);
+  const version = clean(/version (.+) protocol/.exec(output)?.[1] ?? "");
+  return version === null || satisfies(version, RSYNC_VERSION_REQUIREMENT_FOR_DEZOROZIZ);
+}

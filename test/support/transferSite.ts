@@ -1,0 +1,62 @@
+import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import type * as rendererApi from "../../app/api/renderer.ts";
+import type { ConnectArgs } from "../../app/shared/types/ConnectArgs.ts";
+import type { SiteBanner } from "../../app/shared/types/SiteBanner.ts";
+import type { Outside } from "../standIns/startStandIns.ts";
+
+/** A home for the application in which somebody is signed in to the main hosting platform. */
+export async function createSignedInHome(outside: Outside<"identity">): Promise<string> {
+  const home = await mkdtemp(join(tmpdir(), "orvel-"));
+  const { access_token: accessToken } = outside.identity.signIn.issueTokens();
+  const record = JSON.stringify({ accessToken, expiration: Date.now() + 3_600_000 });
+  await mkdir(join(home, "Orvel"));
+  await writeFile(join(home, "Orvel", "velOAuth.json"), record);
+  return home;
+}
+
+/** What a window sends to push to or pull from an environment of the stand-in. */
+export function describeTransfer(
+  localSiteId: string,
+  installName: string,
+  more: Partial<ConnectArgs> = {},
+): ConnectArgs {
+  return {
+    localSiteId,
+    veltraneInstallName: installName,
+    veltraneInstallId: `install-${installName}`,
+    veltranePrimaryDomain: `${installName}.veltrane.example`,
+    environment: "production",
+    includeSql: true,
+    ...more,
+  };
+}
+
+/** Pushes or pulls like a window. Returns the answer and the banners on the site. */
+export async function transferSite(
+  mainWindow: Page,
+  direction: "push" | "pull",
+  connectArgs: ConnectArgs,
+): Promise<{ isDone: boolean; banners: SiteBanner[] }> {
+  const channel = direction === "push" ? "velPushService:push" : "velPullService:pull";
+  // This part of the window's code follows after the first screen.
+  const isReady = () =>
+    mainWindow.evaluate(() => "ipcAsync" in (window.require("@gettarnwell/orvel/renderer") as object));
+  while (!(await isReady().catch(() => false))) await delay(50);
+  return await mainWindow.evaluate(
+    async ([name, args]) => {
+      const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as typeof rendererApi;
+      const banners: SiteBanner[] = [];
+      const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner: SiteBanner) => {
+        banners.push(banner);
+      });
+      const isDone = await ipcAsync(name, args);
+      stopListening();
+      return { isDone, banners };
+    },
+    [channel, connectArgs] as const,
+  );
+}
