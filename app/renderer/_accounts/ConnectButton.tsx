@@ -1,14 +1,15 @@
 import { useState } from "react";
 import { Button } from "../_components/buttons/Button.tsx";
+import type { ButtonProps } from "../_components/buttons/LabelledButton.tsx";
 import { TextBase } from "../_components/text/TextBase.tsx";
 
-interface ConnectButtonProps {
+interface ConnectButtonProps extends Pick<ButtonProps, "aria-label" | "children"> {
   /** Lets the user sign in in the browser. Settles when that has ended. */
   onConnect: () => Promise<unknown>;
 }
 
 /** Can be pressed again while the user signs in, since they may have closed the browser's page. */
-export function ConnectButton({ onConnect }: ConnectButtonProps) {
+export function ConnectButton({ onConnect, children = "Connect", ...button }: ConnectButtonProps) {
   const [signIn, setSignIn] = useState<Promise<unknown>>();
   const connect = async () => {
     const started = onConnect();
@@ -23,7 +24,9 @@ export function ConnectButton({ onConnect }: ConnectButtonProps) {
           Waiting for your browser…
         </TextBase>
       )}
-      <Button onClick={connect}>Connect</Button>
+      <Button {...button} onClick={connect}>
+        {children}
+      </Button>
     </>
   );
 }

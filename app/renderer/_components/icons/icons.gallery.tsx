@@ -2,10 +2,10 @@ import type { ComponentType } from "react";
 import type { GalleryExample } from "../../gallery/GalleryExample.ts";
 import { Avatar } from "./Avatar.tsx";
 import * as icons from "./icons.tsx";
-import { DropboxLogo, GoogleDriveLogo } from "./ProviderLogo.tsx";
+import * as logos from "./ProviderLogo.tsx";
 import { SpinnerIcon } from "./SpinnerIcon.tsx";
 
-const all: Record<string, ComponentType> = { ...icons, SpinnerIcon, DropboxLogo, GoogleDriveLogo };
+const all: Record<string, ComponentType> = { ...icons, SpinnerIcon, ...logos };
 
 export const examples: GalleryExample[] = [
   {
