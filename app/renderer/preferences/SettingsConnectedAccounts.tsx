@@ -5,7 +5,7 @@ import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.ts
 import { TextBase } from "../_components/text/TextBase.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { SettingsPane } from "../_page/SettingsPane.tsx";
-import { TarnwellAccount, VeltraneAccount } from "./HostingAccounts.tsx";
+import { HostingAccounts } from "./HostingAccounts.tsx";
 import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
 
 /** The user's accounts at hosting platforms and cloud storage providers. */
@@ -21,8 +21,7 @@ export function SettingsConnectedAccounts() {
           Learn more.
         </TextButtonExternal>
       </TextBase>
-      <VeltraneAccount />
-      <TarnwellAccount />
+      <HostingAccounts />
 
       <section id="ConnectedAccountsBackupProviders">
         <PreferencesSubHeading>Cloud storage</PreferencesSubHeading>

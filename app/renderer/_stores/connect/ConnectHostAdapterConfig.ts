@@ -5,6 +5,8 @@ import type { HostId } from "../../../shared/constants/siteRecords.ts";
 export interface ConnectHostAdapterConfig {
   readonly id: HostId;
   readonly name: string;
+  /** Its name in usage events. */
+  readonly usageName: string;
   readonly logo: ComponentType;
   /** The page of the signed-in user on the platform. */
   readonly profileUrl: string;

@@ -8,6 +8,7 @@ import type { ConnectHostAdapterConfig } from "./ConnectHostAdapterConfig.ts";
 export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfig {
   readonly id = HostId.TARNWELL;
   readonly name = "Tarnwell";
+  readonly usageName = "TW";
   readonly logo = ConnectHostAdapterTarnwellLogo;
   readonly profileUrl = ORVELWP_LINKS.TARNWELL_PROFILE;
   readonly #account: TarnwellStore;

@@ -8,6 +8,7 @@ import type { ConnectHostAdapterConfig } from "./ConnectHostAdapterConfig.ts";
 export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig {
   readonly id = HostId.VEL;
   readonly name = "Veltrane";
+  readonly usageName = "VEL";
   readonly logo = ConnectHostAdapterVelLogo;
   readonly profileUrl = ORVELWP_LINKS.VELTRANE_PROFILE;
   readonly #account: VelStore;
