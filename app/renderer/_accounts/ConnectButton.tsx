@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button } from "../_components/buttons/Button.tsx";
 import type { ButtonProps } from "../_components/buttons/LabelledButton.tsx";
-import { TextBase } from "../_components/text/TextBase.tsx";
+import styles from "./AccountBlock.module.css";
 
 interface ConnectButtonProps extends Pick<ButtonProps, "aria-label" | "children"> {
   /** Lets the user sign in in the browser. Settles when that has ended. */
@@ -19,11 +19,7 @@ export function ConnectButton({ onConnect, children = "Connect", ...button }: Co
 
   return (
     <>
-      {signIn && (
-        <TextBase size="small" dimmed>
-          Waiting for your browser…
-        </TextBase>
-      )}
+      {signIn && <span className={styles.note}>Waiting for your browser…</span>}
       <Button {...button} onClick={connect}>
         {children}
       </Button>
