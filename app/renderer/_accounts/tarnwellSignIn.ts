@@ -40,7 +40,7 @@ export async function handleTarnwellAuth(address: string): Promise<void> {
     toast({ type: "error", content, pauseOnHover: true });
     return;
   }
-  // It may be somebody else's.
+  // Otherwise the window would still name whoever was signed in before.
   await UserData.remove("profiles-user");
   openUntilMs = 0;
   record("success");

@@ -12,7 +12,7 @@ import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 export class HubStore {
   /** In the beginning, who was last signed in. */
   user: HubUser | null = pageContext.hubUser;
-  /** Until then, a profile that was asked for earlier may still arrive. */
+  /** While this is true, a profile that was asked for earlier may still arrive. */
   logoutInProgress = false;
 
   constructor() {

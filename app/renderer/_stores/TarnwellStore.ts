@@ -42,6 +42,7 @@ export class TarnwellStore {
       this.#set({ user });
       sendIPCEvent("workspaceCacheService:saveProfiles", user, "user");
       updateUserInfo({ email: processContext.userInfo?.email || user.email, tarnwellEmail: user.email });
+      sendIPCEvent("updateSentryUser");
     } catch {
       // If the platform has ended the sign-in, the main process says so. Until then, it lasts.
       if (!isOutdated() && !this.user) void whenWorthAnotherTry().then(this.refreshTarnAPI);

@@ -1,6 +1,7 @@
-import { action, makeObservable, observable } from "mobx";
+import { action, makeObservable, observable, runInAction } from "mobx";
 import type { HostingRecord } from "../../shared/hostingApi/records.ts";
 import type { AwaitedInstall, HostingRefusal, IUserInfo } from "../../shared/ipc/hostingMessages.ts";
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../shared/processContext.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
@@ -34,7 +35,6 @@ export class VelStore {
       authed: observable,
       isLoading: observable,
       setAuthenticationStatus: action,
-      setLoading: action,
     });
     onIPCEvent("velOauth:success", () => void this.initAuthStatus());
     onIPCEvent("velOauth:signedOut", () => this.setAuthenticationStatus());
@@ -42,13 +42,9 @@ export class VelStore {
   }
 
   readonly initAuthStatus = async (): Promise<void> => {
-    this.setLoading(!this.authed);
+    runInAction(() => (this.isLoading = !this.authed));
     this.setAuthenticationStatus(await ipcAsync("capi:getUserInfo").catch(() => null));
   };
-
-  setLoading(isLoading: boolean): void {
-    this.isLoading = isLoading;
-  }
 
   /** Null says that the platform could not be asked: the user is signed in all the same. */
   setAuthenticationStatus(info?: IUserInfo | { error: string } | null): void {
@@ -61,6 +57,7 @@ export class VelStore {
     if (!velEmail) return;
     const { email, tarnwellEmail } = processContext.userInfo ?? {};
     updateUserInfo({ email: email || tarnwellEmail || velEmail, velEmail });
+    sendIPCEvent("updateSentryUser");
   }
 
   /** Signs out. Also takes the application's key away from the account. */

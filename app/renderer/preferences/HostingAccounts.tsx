@@ -104,7 +104,7 @@ function ConnectedHostAccountInfo({ host, userName, userEmail, logout }: Connect
         )}
       </span>
       <TextButton intent="destructive" busy={isSigningOut} onClick={signOut}>
-        Sign out
+        {isSigningOut ? "Signing out" : "Sign out"}
       </TextButton>
     </>
   );

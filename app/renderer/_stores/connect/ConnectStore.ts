@@ -6,7 +6,7 @@ import { ConnectHostAdapterTarnwellConfig } from "./ConnectHostAdapterTarnwellCo
 import { ConnectHostAdapterVelHostConfig } from "./ConnectHostAdapterVelHostConfig.ts";
 import { ConnectUsersStore } from "./ConnectUsersStore.ts";
 
-/** The hosting platforms, and who is signed in there. */
+/** The hosting platforms, and a connection for everybody who is signed in there. */
 export class ConnectStore {
   readonly $users = new ConnectUsersStore();
   readonly $hostAdapters: ConnectHostAdaptersStore;
