@@ -6,7 +6,7 @@ import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-type Request = "capi:getUserInfo" | "tarnwellAPI:getAuthStatus" | "tarnwellAPI:me" | "velOauth:authenticate";
+type Request = "capi:getUserInfo" | "tarnwellAPI:getAuthStatus";
 
 let browser: Browser;
 let outside: Outside<"hosting" | "hub" | "identity" | "olderHosting">;
@@ -41,6 +41,14 @@ function request(channel: Request): Promise<unknown> {
   }, channel);
 }
 
+async function openPreferences(menu: "Login" | "My Account"): Promise<void> {
+  await mainWindow.getByRole("button", { name: menu }).click();
+  await mainWindow.getByRole("button", { name: "Preferences" }).click();
+  await mainWindow.getByRole("link", { name: "Connected accounts" }).click();
+}
+
+const signInButton = (platform: string) => mainWindow.getByRole("button", { name: `Sign in to ${platform}.` });
+
 /** Begins a sign-in and returns the page that opens for it in the user's browser. */
 async function openSignIn(begin: () => unknown): Promise<Page> {
   const listOpened = async () => (await orvel.acts()).filter(({ act }) => act === "openExternal");
@@ -60,23 +68,24 @@ test(
       await mainWindow.getByRole("button", { name: "Login" }).click();
       await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
     });
-    let outcome: Promise<unknown> | undefined;
-    const hostingPage = await openSignIn(() => void (outcome = request("velOauth:authenticate")));
+    await openPreferences("Login");
+    const hostingPage = await openSignIn(() => signInButton("Veltrane").click());
     for (const page of [hostingPage, hubPage]) {
       await page.getByLabel("Account").selectOption("bea@example.test");
       await page.getByRole("button", { name: "Allow" }).click();
     }
     await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
-    await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
     await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
     expect(new URL(hostingPage.url()).search).toBe("");
-    await outcome;
-    expect(await request("capi:getUserInfo")).toEqual({ userId: "user-bea", velEmail: "bea@example.test" });
+    await mainWindow.getByRole("link", { name: "bea@example.test" }).waitFor();
 
     const { accessTokens, refreshTokens } = outside.identity.signIn;
     for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
     expect(await request("capi:getUserInfo")).toHaveProperty("error");
     await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
+    await signInButton("Veltrane").waitFor();
+    await mainWindow.getByRole("link", { name: "Close Preferences" }).click();
+    await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
   },
 );
 
@@ -89,7 +98,21 @@ test("a link signs in to the older hosting platform, but not without a question"
   expect(await request("tarnwellAPI:getAuthStatus")).toBe(false);
   await question.getByRole("button", { name: "Sign in" }).click();
   await expect.poll(() => request("tarnwellAPI:getAuthStatus")).toBe(true);
-  expect(await request("tarnwellAPI:me")).toMatchObject({ username: "ann" });
+  await openPreferences("My Account");
+  await mainWindow.getByRole("link", { name: "ann", exact: true }).waitFor();
   expect(await orvel.readRecord("tarnwell-api")).toEqual({ data: expect.any(String), encrypted: true });
   expect(orvel.output).not.toContain(outside.olderHosting.credentials.secret);
+});
+
+test("without a network, people are still signed in, and can sign out", async () => {
+  orvel.process.kill();
+  await orvel.ended();
+  // Nothing outside answers this one.
+  orvel = started.use(await Orvel.start({ home: orvel.home }));
+  await mainWindow.goto(await orvel.nextWindow());
+  await openPreferences("My Account");
+  await mainWindow.getByRole("link", { name: "ann", exact: true }).waitFor();
+  await mainWindow.getByRole("button", { name: "Sign out" }).click();
+  await signInButton("Tarnwell").waitFor();
+  await expect.poll(() => orvel.readRecord("tarnwell-api").catch(() => undefined)).toBeUndefined();
 });

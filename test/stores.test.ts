@@ -12,6 +12,7 @@ import type { Services } from "../app/main/start/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
 import type { BackupMetadata } from "../app/shared/types/BackupMetadata.ts";
+import type { HubUser } from "../app/shared/types/HubUser.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { Messages } from "../app/shell/main/Messages.ts";
 import type { SenderEvent } from "../app/shell/shell.ts";
@@ -27,15 +28,32 @@ const record = (id: string, members: Partial<SiteJSON> = {}): SiteJSON => ({
 
 let stores: typeof RootStoreModule;
 const updateSite = vi.fn<(siteId: string, changes: Partial<SiteJSON>) => void>();
+const ann = { name: "Ann", email: "ann@example.test" } as HubUser;
+
+/** What the services for accounts answer. Nobody is signed in to the hosting platforms in the beginning. */
+const accounts = {
+  "capi:getUserInfo": vi.fn<() => unknown>(() => ({ error: "Something went wrong" })),
+  "capi:createSite": vi.fn<() => unknown>(),
+  "capi:createInstall": vi.fn<() => unknown>(),
+  "capi:deleteSite": vi.fn<() => unknown>(),
+  "orvelHubAPI:logout": vi.fn<() => unknown>(),
+  "orvelHubOauth:refreshAccessTokens": vi.fn<() => unknown>(),
+  "orvelHubOauth:unauthenticate": vi.fn<() => unknown>(),
+  "tarnwellAPI:getAuthStatus": vi.fn<() => unknown>(() => false),
+  "tarnwellAPI:me": vi.fn<() => unknown>(),
+  "workspaceCacheService:flushHubCredentials": vi.fn<() => unknown>(),
+};
+const saveProfiles = vi.fn<(profiles: unknown, type: string) => void>();
 
 /** Joins a window and the main process: what one of them sends reaches the other's listeners. */
 beforeAll(async () => {
   const messages = new Messages();
-  const events = new EventEmitter();
+  const events = new EventEmitter().setMaxListeners(0);
   const reply = (channel: string, ...args: unknown[]) => events.emit(channel, {}, ...args);
   const desktopShell = {
-    remoteAsync: () => ({ updateSite }),
+    remoteAsync: () => ({ updateSite, get: async () => undefined }),
     context: {
+      hubUser: ann,
       sites: { shop: record("shop"), blog: record("blog") },
       newSiteDefaults: { adminEmail: "ann@example.test", siteLanguage: "de_DE", sitesPath: "~/Sites", tld: ".test" },
     },
@@ -55,6 +73,10 @@ beforeAll(async () => {
   setServiceContainer({ services: { desktopShell: { messages } } } as unknown as ServiceContainer);
   const userData = { get: () => ({ requireAccountForLiveLinks: false }) } as unknown as Services["userData"];
   new FeatureFlagService({ userData, addIpcAsyncListener }).listen();
+  for (const [channel, answer] of Object.entries(accounts)) addIpcAsyncListener(channel, () => answer());
+  messages.on("workspaceCacheService:saveProfiles", (_event, ...save: Parameters<typeof saveProfiles>) => {
+    saveProfiles(...save);
+  });
   stores = await import("../app/renderer/_stores/RootStore.ts");
 });
 afterAll(() => vi.unstubAllGlobals());
@@ -211,6 +233,82 @@ test("an account that signs in again keeps its place, with its new address", () 
   sendIPCEvent("dropbox:accountRemoved", "dbid:unknown");
   expect([addresses(), $googleDrive.hasAccounts]).toEqual([["bea@example.test"], false]);
   expect($createSite.hasConnectedCloudProvider).toBe(true);
+});
+
+test("who is signed in to the hub stays so until they sign out or the hub ends it", async () => {
+  const { $hub } = stores.$root;
+  expect($hub.user).toEqual(ann);
+  accounts["orvelHubOauth:refreshAccessTokens"].mockRejectedValueOnce(new Error("Orvel Hub can't be reached."));
+  await $hub.refreshHubAuth();
+  sendIPCEvent("orvelHubAPI:getUserFailed", { message: "HTTP 500" });
+  expect($hub.user).toEqual(ann);
+
+  accounts["orvelHubAPI:logout"].mockImplementationOnce(() => sendIPCEvent("orvelHubAPI:getUserSucces", ann));
+  await $hub.logout();
+  expect([$hub.user, saveProfiles.mock.calls]).toEqual([null, []]);
+  expect(accounts["orvelHubOauth:unauthenticate"]).toHaveBeenCalledOnce();
+
+  sendIPCEvent("orvelHubAPI:getUserSucces", ann);
+  expect([$hub.user, saveProfiles.mock.calls]).toEqual([ann, [[[ann], "hub"]]]);
+  sendIPCEvent("orvelHubOauth:signedOut");
+  expect($hub.user).toBeNull();
+  await vi.waitFor(() => expect(accounts["workspaceCacheService:flushHubCredentials"]).toHaveBeenCalledTimes(2));
+});
+
+test("the connections to hosting platforms are those of whoever is signed in", async () => {
+  const { $connect, $tarnwell, $vel } = stores.$root;
+  const users = () =>
+    $connect.$users.connectionsByUser.map(({ user }) => $connect.$users.getConnectionIdForHostUser(user));
+  accounts["capi:getUserInfo"].mockReturnValueOnce(null);
+  await $vel.initAuthStatus();
+  expect([$vel.authed, users()]).toEqual([true, []]);
+  accounts["capi:getUserInfo"].mockReturnValueOnce({ userId: "7", velEmail: "ann@example.test" });
+  sendIPCEvent("velOauth:success");
+  await vi.waitFor(() => expect(users()).toEqual(["vel:7"]));
+
+  // Ann's profile arrives after Bea has signed in.
+  const late = Promise.withResolvers<unknown>();
+  accounts["tarnwellAPI:getAuthStatus"].mockReturnValue(true);
+  accounts["tarnwellAPI:me"].mockReturnValueOnce(late.promise).mockReturnValueOnce({ username: "bea" });
+  const refresh = $tarnwell.refreshTarnAPI();
+  await vi.waitFor(() => expect(accounts["tarnwellAPI:me"]).toHaveBeenCalledOnce());
+  sendIPCEvent("refreshTarnAPI");
+  await vi.waitFor(() => expect(users()).toEqual(["vel:7", "tarnwell:bea"]));
+  late.resolve({ username: "ann" });
+  await refresh;
+  expect(users()).toEqual(["vel:7", "tarnwell:bea"]);
+
+  accounts["tarnwellAPI:me"].mockRejectedValueOnce(new Error("HTTP 500"));
+  await $tarnwell.refreshTarnAPI();
+  expect([$tarnwell.authed, $tarnwell.isLoading]).toEqual([true, false]);
+  accounts["tarnwellAPI:getAuthStatus"].mockReturnValue(false);
+  sendIPCEvent("refreshTarnAPI");
+  sendIPCEvent("velOauth:signedOut");
+  await vi.waitFor(() => expect([$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]));
+});
+
+test("a site that gets no environment on the hosting platform is removed there", async () => {
+  const { $vel } = stores.$root;
+  const site = { id: "3", name: "Shop" };
+  const refusal = (status: number) => ({ error: { response: {}, status, statusText: "" } });
+  const create = () =>
+    $vel.createSiteAndInstall({
+      accountId: "1",
+      siteName: "Shop",
+      installName: "shop",
+      environment: "production",
+      localSiteId: "shop",
+    });
+  accounts["capi:createSite"].mockReturnValueOnce(refusal(403)).mockReturnValue(site);
+  expect(await create()).toEqual({ newRemoteSite: refusal(403) });
+  accounts["capi:createInstall"].mockReturnValueOnce({ id: "4" }).mockReturnValue(refusal(400));
+  expect(await create()).toEqual({ newRemoteSite: site, newRemoteInstall: { id: "4", localSiteId: "shop" } });
+  expect(accounts["capi:deleteSite"]).not.toHaveBeenCalled();
+  const newRemoteInstall = { ...refusal(400), localSiteId: "shop" };
+  expect(await create()).toEqual({ newRemoteSite: site, newRemoteInstall });
+  accounts["capi:deleteSite"].mockReturnValueOnce(refusal(500));
+  expect(await create()).toEqual({ newRemoteSite: refusal(500), newRemoteInstall });
+  expect(accounts["capi:deleteSite"]).toHaveBeenCalledTimes(2);
 });
 
 test("cloud backups can be chosen once a storage provider is connected", async () => {

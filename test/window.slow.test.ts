@@ -260,12 +260,6 @@ test("dropped archives are known before the screen that opens them", async () =>
   });
 });
 
-test("whoever wants to log in is told that this is still to come", async () => {
-  await button("Login").click();
-  await button("Log in to Orvel").click();
-  await expect.poll(() => page.getByText("Orvel accounts come with a later version.").count()).toBe(1);
-});
-
 test("a long address of an account stays within its menu", async () => {
   const email = `${"ann.".repeat(20)}baker@northwind.example`;
   // Otherwise the click would find out that nobody is signed in.
@@ -277,7 +271,7 @@ test("a long address of an account stays within its menu", async () => {
     page.getByRole("dialog", { name: "My Account" }).boundingBox(),
     page.getByText(email).boundingBox(),
   ]);
-  await emit("orvelHubAPI:getUserSucces", null);
+  await emit("orvelHubOauth:signedOut");
   expect(address!.x + address!.width).toBeLessThan(menu!.x + menu!.width);
 });
 

@@ -51,6 +51,7 @@ export abstract class OAuthService {
   readonly #end = new AbortController();
   #manager: OAuthTokenManager | undefined;
   #tokens: OAuthTokens | undefined;
+  #signIns = 0;
 
   constructor(services: Collaborators, account: Account) {
     this.#services = services;
@@ -65,6 +66,7 @@ export abstract class OAuthService {
   /** Lets the user sign in in the browser, and tells them if that fails. Several sign-ins can run at once. */
   async authenticate(): Promise<OAuthTokens> {
     const { service, channel, ports, noPortMessage } = this.#account;
+    const earlierSignIns = this.#signIns;
     try {
       return await signIn({
         client: this.createClient(),
@@ -75,6 +77,7 @@ export abstract class OAuthService {
         signal: this.#end.signal,
         accept: (tokens) => {
           this.#store(tokens);
+          this.#signIns++;
           this.#services.sendIPCEvent(`${channel}:success`);
           return tokens;
         },
@@ -83,8 +86,9 @@ export abstract class OAuthService {
     } catch (error) {
       const failure = error instanceof NoFreePortError ? new Error(noPortMessage, { cause: error }) : error;
       this.logger.error(`The sign-in to ${service} failed.`, { error: failure });
-      // Who never came back has forgotten it by now.
-      if (!this.#end.signal.aborted && !(error instanceof SignInTimeoutError)) {
+      // Who closed the browser's page and began anew has forgotten the first attempt by now.
+      const isForgotten = error instanceof SignInTimeoutError && this.#signIns > earlierSignIns;
+      if (!isForgotten && !this.#end.signal.aborted) {
         const message = `${service} could not be connected. ${describeSignInFailure(failure, service)}`;
         this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
       }

@@ -3,6 +3,7 @@ import styles from "./AccountBlock.module.css";
 
 interface AccountBlockProps {
   id?: string;
+  className?: string | undefined;
   /** The picture and the name of the service. */
   logo: ReactNode;
   /** What can be done there, at the right end. */
@@ -12,9 +13,9 @@ interface AccountBlockProps {
 }
 
 /** A service on which people have accounts. Blocks that follow each other are separated by lines. */
-export function AccountBlock({ id, logo, actions, children }: AccountBlockProps) {
+export function AccountBlock({ id, className = "", logo, actions, children }: AccountBlockProps) {
   return (
-    <div id={id} className={styles.block}>
+    <div id={id} className={`${styles.block} ${className}`}>
       <div className={styles.head}>
         <span className={styles.logo}>{logo}</span>
         {actions}

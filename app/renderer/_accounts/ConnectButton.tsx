@@ -1,14 +1,15 @@
 import { useState } from "react";
 import { Button } from "../_components/buttons/Button.tsx";
-import { TextBase } from "../_components/text/TextBase.tsx";
+import type { ButtonProps } from "../_components/buttons/LabelledButton.tsx";
+import styles from "./AccountBlock.module.css";
 
-interface ConnectButtonProps {
+interface ConnectButtonProps extends Pick<ButtonProps, "aria-label" | "children"> {
   /** Lets the user sign in in the browser. Settles when that has ended. */
   onConnect: () => Promise<unknown>;
 }
 
 /** Can be pressed again while the user signs in, since they may have closed the browser's page. */
-export function ConnectButton({ onConnect }: ConnectButtonProps) {
+export function ConnectButton({ onConnect, children = "Connect", ...button }: ConnectButtonProps) {
   const [signIn, setSignIn] = useState<Promise<unknown>>();
   const connect = async () => {
     const started = onConnect();
@@ -18,12 +19,10 @@ export function ConnectButton({ onConnect }: ConnectButtonProps) {
 
   return (
     <>
-      {signIn && (
-        <TextBase size="small" dimmed>
-          Waiting for your browser…
-        </TextBase>
-      )}
-      <Button onClick={connect}>Connect</Button>
+      {signIn && <span className={styles.note}>Waiting for your browser…</span>}
+      <Button {...button} onClick={connect}>
+        {children}
+      </Button>
     </>
   );
 }

@@ -3,12 +3,13 @@ import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
 import type * as TarnwellSignIn from "./tarnwellSignIn.ts";
 
 const set = vi.fn(async (_options: object) => true);
+const remove = vi.fn(async (_name: string) => {});
 const send = vi.fn<(channel: string, args: string) => void>();
 const link = "tarnwell-orvel://app/view/foo?k=key&s=secret&client_id=7";
 let signIn: typeof TarnwellSignIn;
 
 beforeAll(async () => {
-  vi.stubGlobal("window", { desktopShell: { remoteAsync: () => ({ set }) } });
+  vi.stubGlobal("window", { desktopShell: { remoteAsync: () => ({ set, remove }) } });
   connectBroadcast({ toWindow: () => {}, toMainProcess: send });
   signIn = await import("./tarnwellSignIn.ts");
 });
@@ -27,6 +28,8 @@ test("a link signs in only while the user waits for one, and only once", async (
   const data = { authKey: "key", secret: "secret", clientId: "7" };
   expect(set.mock.calls).toEqual([[{ name: "tarnwell-api", data, encrypted: true }], [expect.anything()]]);
   expect(send.mock.calls.at(-1)![0]).toBe("refreshTarnAPI");
+  // The profile of whoever was signed in before.
+  expect(remove.mock.calls).toEqual([["profiles-user"]]);
 
   vi.useFakeTimers({ now: Date.now() });
   signIn.beginTarnwellSignIn();

@@ -1,5 +1,8 @@
+import { getTarnwellApp } from "../../shared/constants/tarnwellApp.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { toast } from "../_components/feedback/toast.ts";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
 
 /** Long enough to sign in. After that, links are ignored, so that an old sign-in can't let in somebody else's link. */
@@ -10,6 +13,13 @@ let openUntilMs = 0;
 /** Call this when the user starts to sign in to the older hosting platform in their browser. */
 export function beginTarnwellSignIn(): void {
   openUntilMs = Date.now() + SIGN_IN_MS;
+}
+
+/** Opens the page where people sign in. Resolves when it no longer counts. */
+export async function signInToTarnwell(): Promise<void> {
+  beginTarnwellSignIn();
+  await ipcAsync("browserService:launch", getTarnwellApp().loginUrl);
+  await new Promise((resolve) => setTimeout(resolve, SIGN_IN_MS));
 }
 
 /** Completes the sign-in. Any web page can open such a link, so it only counts after `beginTarnwellSignIn`. */
@@ -26,8 +36,12 @@ export async function handleTarnwellAuth(address: string): Promise<void> {
   // `set` returns false if the system can't encrypt the data. A previous account then stays signed in.
   if (!(await UserData.set({ name: "tarnwell-api", data: { authKey, secret, clientId }, encrypted: true }))) {
     record("failure");
+    const content = "Tarnwell could not be connected. The system’s secret store is not available.";
+    toast({ type: "error", content, pauseOnHover: true });
     return;
   }
+  // Otherwise the window would still name whoever was signed in before.
+  await UserData.remove("profiles-user");
   openUntilMs = 0;
   record("success");
   sendIPCEvent("refreshTarnAPI");

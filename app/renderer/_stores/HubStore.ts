@@ -1,37 +1,72 @@
 import { action, makeObservable, observableRef } from "mobx";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import type { HubUser } from "../../shared/types/HubUser.ts";
-import { toast } from "../_components/feedback/toast.ts";
+import { whenFirstScreenIsShown } from "../_helpers/firstScreen.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { pageContext } from "../_helpers/pageContext.ts";
+import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
+import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 
 /** The Orvel Hub account that is signed in. Its tokens stay in the main process. */
 export class HubStore {
-  user: HubUser | null = null;
+  /** In the beginning, who was last signed in. */
+  user: HubUser | null = pageContext.hubUser;
+  /** While this is true, a profile that was asked for earlier may still arrive. */
+  logoutInProgress = false;
 
   constructor() {
     makeObservable(this, { user: observableRef, setUser: action });
     onIPCEvent("orvelHubOauth:success", () => sendIPCEvent("orvelHubAPI:getMe"));
-    onIPCEvent("orvelHubAPI:getUserSucces", (user) => this.setUser(user));
+    onIPCEvent("orvelHubOauth:signedOut", () => {
+      this.setUser();
+      ipcAsync("workspaceCacheService:flushHubCredentials").catch(reportError);
+    });
+    onIPCEvent("orvelHubAPI:getUserSucces", (user) => this.#receiveUser(user));
+    onIPCEvent("orvelHubAPI:getUserFailed", () => void this.#askAgainLater());
+    void whenFirstScreenIsShown.then(this.refreshHubAuth);
   }
 
   setUser(user: HubUser | null = null): void {
     this.user = user;
   }
 
-  readonly login = (): void => {
-    toast({ type: "error", content: "Orvel accounts come with a later version." });
-  };
+  /** Lets the user sign in in the browser. If that fails, the main process tells them why. */
+  readonly login = (): void => sendIPCEvent("orvelHubOauth:authenticate");
 
   readonly logout = async (): Promise<void> => {
+    this.logoutInProgress = true;
     this.setUser();
-    await ipcAsync("orvelHubAPI:logout");
-    await ipcAsync("orvelHubOauth:unauthenticate");
+    try {
+      await ipcAsync("orvelHubAPI:logout");
+      await ipcAsync("orvelHubOauth:unauthenticate");
+      await ipcAsync("workspaceCacheService:flushHubCredentials");
+    } finally {
+      this.logoutInProgress = false;
+    }
   };
 
-  /** Reloads the account, or signs out if its tokens are no longer valid. */
+  /** Reads the profile anew. If the hub can't be reached, the user stays signed in. */
   readonly refreshHubAuth = async (): Promise<void> => {
-    if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
-    else await this.logout();
+    try {
+      if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
+      else if (this.user) await this.logout();
+    } catch {
+      await this.#askAgainLater();
+    }
   };
+
+  #receiveUser(user: HubUser): void {
+    if (this.logoutInProgress) return;
+    this.setUser(user);
+    sendIPCEvent("workspaceCacheService:saveProfiles", [user], "hub");
+    updateUserInfo({ hubEmail: user.email });
+  }
+
+  /** Who is known can wait until the next start. Others would seem to be signed out. */
+  async #askAgainLater(): Promise<void> {
+    if (this.user) return;
+    await whenWorthAnotherTry();
+    await this.refreshHubAuth();
+  }
 }

@@ -1,11 +1,14 @@
 import { getLogger } from "../../shared/logging.ts";
 import { BackupStore } from "./BackupStore.ts";
+import { ConnectStore } from "./connect/ConnectStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
 import { ImportBackupStore } from "./ImportBackupStore.ts";
 import { OfflineStore } from "./OfflineStore.ts";
 import { DropboxStore, GoogleDriveStore } from "./StorageAccountsStore.ts";
+import { TarnwellStore } from "./TarnwellStore.ts";
+import { VelStore } from "./VelStore.ts";
 
 const logger = getLogger({ class: "RootStore" });
 
@@ -26,6 +29,9 @@ export class RootStore {
   readonly $googleDrive = new GoogleDriveStore();
   readonly $createSite = new CreateSiteStore([this.$dropbox, this.$googleDrive]);
   readonly $importBackup = new ImportBackupStore();
+  readonly $tarnwell = new TarnwellStore();
+  readonly $vel = new VelStore();
+  readonly $connect = new ConnectStore(this.$tarnwell, this.$vel);
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();

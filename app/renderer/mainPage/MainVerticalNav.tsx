@@ -46,7 +46,7 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
         onClickLogout={() => void $hub.logout().catch(reportError)}
         onClickAccount={() => void ipcAsync("browserService:launch", getHubUrls().ACCOUNT_URL).catch(reportError)}
         refreshHubAuth={() => {
-          if (user) $hub.refreshHubAuth().catch(reportError);
+          if (user) void $hub.refreshHubAuth();
         }}
       />
       <NavItem

@@ -1,15 +1,11 @@
-import { Server } from "lucide-react";
 import { useEffect } from "react";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
-import { AccountBlock } from "../_accounts/AccountBlock.tsx";
 import { DropboxAccounts, GoogleDriveAccounts } from "../_accounts/StorageAccounts.tsx";
-import { Button } from "../_components/buttons/Button.tsx";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
-import { Tooltip } from "../_components/feedback/Tooltip.tsx";
-import { Icon } from "../_components/Icon.tsx";
 import { TextBase } from "../_components/text/TextBase.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { SettingsPane } from "../_page/SettingsPane.tsx";
+import { HostingAccounts } from "./HostingAccounts.tsx";
 import { PreferencesSubHeading } from "./PreferencesSubHeading.tsx";
 
 /** The user's accounts at hosting platforms and cloud storage providers. */
@@ -25,8 +21,7 @@ export function SettingsConnectedAccounts() {
           Learn more.
         </TextButtonExternal>
       </TextBase>
-      <ConnectHostSlat id="ConnectHostVeltrane" name="Veltrane" signupUrl={ORVELWP_LINKS.VELTRANE_SIGN_UP} />
-      <ConnectHostSlat id="ConnectHostTarnwell" name="Tarnwell" signupUrl={ORVELWP_LINKS.TARNWELL_SIGN_UP} />
+      <HostingAccounts />
 
       <section id="ConnectedAccountsBackupProviders">
         <PreferencesSubHeading>Cloud storage</PreferencesSubHeading>
@@ -40,27 +35,5 @@ export function SettingsConnectedAccounts() {
         <GoogleDriveAccounts />
       </section>
     </SettingsPane>
-  );
-}
-
-function ConnectHostSlat({ id, name, signupUrl }: { id: string; name: string; signupUrl: string }) {
-  return (
-    <AccountBlock
-      id={id}
-      logo={
-        <>
-          <Icon of={Server} />
-          {name}
-        </>
-      }
-      actions={
-        <>
-          <TextButtonExternal href={signupUrl}>Sign up</TextButtonExternal>
-          <Tooltip content="This part of Orvel comes with a later version.">
-            <Button disabled>Sign in</Button>
-          </Tooltip>
-        </>
-      }
-    />
   );
 }

@@ -16,6 +16,8 @@ export const endpoints = {
   identity: "https://identity.veltrane.example",
   /** The main hosting platform's API. The version of the API follows as the first part of the path. */
   hosting: "https://api.veltrane.example",
+  /** Where people manage what they have on the main hosting platform. */
+  hostingPortal: "https://my.veltrane.example",
   /** The older hosting platform: its pages and its API. */
   olderHosting: "https://app.gettarnwell.example",
   /** The list of remote paths that pushes and pulls ignore. */

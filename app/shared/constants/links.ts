@@ -50,6 +50,12 @@ export const ORVELWP_LINKS = {
   get VELTRANE_SIGN_UP() {
     return `${endpoints.shortLinks}/veltrane-sign-up/`;
   },
+  get VELTRANE_PROFILE() {
+    return `${endpoints.hostingPortal}/users/edit`;
+  },
+  get TARNWELL_PROFILE() {
+    return `${endpoints.olderHosting}/profile`;
+  },
   get TARNWELL_SIGN_UP() {
     return `${endpoints.shortLinks}/tarnwell-sign-up/`;
   },

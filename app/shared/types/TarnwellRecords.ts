@@ -3,7 +3,7 @@
 export interface TarnwellUser {
   username: string;
   email: string;
-  avatar: {
+  avatar?: {
     /** Addresses of pictures, maybe of stock ones, and maybe without a protocol. */
     large_url: string | null;
     medium_url: string | null;

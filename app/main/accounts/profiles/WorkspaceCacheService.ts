@@ -7,7 +7,7 @@ import type { AccountsFloor } from "../AccountsFloor.ts";
 
 type Collaborators = Pick<AccountsFloor, "addIpcAsyncListener" | "desktopShell" | "orvelLogger" | "userData">;
 
-type CachedAvatars = Partial<Record<string, { url: string; data: string }>>;
+export type CachedAvatars = Partial<Record<string, { url: string; data: string }>>;
 
 const timeoutMs = 30_000;
 const avatarsRecord = "cached-avatar-images";

@@ -22,6 +22,13 @@ export function Popup(props: PopupProps) {
   const popup = useRef<HTMLDivElement>(null);
   const tail = useRef<HTMLSpanElement>(null);
   const isPresent = usePresence(isOpen, popup);
+
+  // Whoever is in the panel when it closes goes on from the element.
+  useLayoutEffect(() => {
+    const trigger = around.current?.firstElementChild;
+    if (isOpen || !popup.current?.contains(document.activeElement)) return;
+    if (trigger instanceof HTMLElement) trigger.focus();
+  }, [isOpen]);
   usePlacedPopover(isOpen, popup, around, { position, offset }, tail);
 
   useLayoutEffect(() => {
@@ -36,10 +43,7 @@ export function Popup(props: PopupProps) {
       if (!around.current?.contains(event.target as Node)) onToggle(false);
     };
     const handleKey = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
-      const trigger = around.current?.firstElementChild;
-      if (trigger instanceof HTMLElement && popup.current?.contains(document.activeElement)) trigger.focus();
-      onToggle(false);
+      if (event.key === "Escape") onToggle(false);
     };
     window.addEventListener("pointerdown", handlePress, true);
     window.addEventListener("keydown", handleKey, true);

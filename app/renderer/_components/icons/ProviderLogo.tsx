@@ -1,17 +1,23 @@
-import { Cloud } from "lucide-react";
+import { Cloud, type LucideIcon, Server } from "lucide-react";
 import { type StorageProvider, storageProviderNames } from "../../../shared/constants/backup.ts";
 import { Icon } from "../Icon.tsx";
 import styles from "./ProviderLogo.module.css";
 
-/** The icon set has no company logos, so all providers have the same cloud. The name tells them apart. */
-export function ProviderLogo({ provider }: { provider: StorageProvider }) {
+/** The icon set has no company logos, so services of the same kind have the same picture. The name tells them apart. */
+function ServiceLogo({ name, picture }: { name: string; picture: LucideIcon }) {
   return (
     <span className={styles.provider}>
-      <Icon of={Cloud} />
-      {storageProviderNames[provider]}
+      <Icon of={picture} />
+      {name}
     </span>
   );
 }
 
+export const ProviderLogo = ({ provider }: { provider: StorageProvider }) => (
+  <ServiceLogo name={storageProviderNames[provider]} picture={Cloud} />
+);
+
 export const DropboxLogo = () => <ProviderLogo provider="dropbox" />;
 export const GoogleDriveLogo = () => <ProviderLogo provider="googleDrive" />;
+export const ConnectHostAdapterVelLogo = () => <ServiceLogo name="Veltrane" picture={Server} />;
+export const ConnectHostAdapterTarnwellLogo = () => <ServiceLogo name="Tarnwell" picture={Server} />;

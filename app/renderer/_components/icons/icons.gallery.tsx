@@ -2,10 +2,11 @@ import type { ComponentType } from "react";
 import type { GalleryExample } from "../../gallery/GalleryExample.ts";
 import { Avatar } from "./Avatar.tsx";
 import * as icons from "./icons.tsx";
-import { DropboxLogo, GoogleDriveLogo } from "./ProviderLogo.tsx";
+import * as logos from "./ProviderLogo.tsx";
 import { SpinnerIcon } from "./SpinnerIcon.tsx";
 
-const all: Record<string, ComponentType> = { ...icons, SpinnerIcon, DropboxLogo, GoogleDriveLogo };
+const { ProviderLogo: _ofAny, ...serviceLogos } = logos;
+const all: Record<string, ComponentType> = { ...icons, SpinnerIcon, ...serviceLogos };
 
 export const examples: GalleryExample[] = [
   {

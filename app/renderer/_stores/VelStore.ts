@@ -1,0 +1,105 @@
+import { action, makeObservable, observable, runInAction } from "mobx";
+import type { HostingRecord } from "../../shared/hostingApi/records.ts";
+import type { AwaitedInstall, HostingRefusal, IUserInfo } from "../../shared/ipc/hostingMessages.ts";
+import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
+import { processContext } from "../../shared/processContext.ts";
+import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
+import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
+import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
+
+const pollIntervalMs = 10_000;
+
+interface NewSiteAndInstall {
+  accountId: string;
+  siteName: string;
+  installName: string;
+  environment: NonNullable<HostingRecord<"CreateInstallRequest">["environment"]>;
+  localSiteId: string;
+}
+
+/** The user's account on the main hosting platform. */
+export class VelStore {
+  /** Missing also while somebody is signed in, but the platform could not be asked yet who that is. */
+  userId: string | undefined;
+  email: string | undefined;
+  /** Whether somebody is signed in. */
+  authed = false;
+  /** Whether this is only just being found out. */
+  isLoading = true;
+
+  constructor() {
+    makeObservable(this, {
+      userId: observable,
+      email: observable,
+      authed: observable,
+      isLoading: observable,
+      setAuthenticationStatus: action,
+    });
+    onIPCEvent("velOauth:success", () => void this.initAuthStatus());
+    onIPCEvent("velOauth:signedOut", () => this.setAuthenticationStatus());
+    void this.initAuthStatus();
+  }
+
+  readonly initAuthStatus = async (): Promise<void> => {
+    runInAction(() => (this.isLoading = !this.authed));
+    this.setAuthenticationStatus(await ipcAsync("capi:getUserInfo").catch(() => null));
+  };
+
+  /** Null says that the platform could not be asked: the user is signed in all the same. */
+  setAuthenticationStatus(info?: IUserInfo | { error: string } | null): void {
+    const { userId, velEmail }: Partial<IUserInfo> = info && "userId" in info ? info : {};
+    this.userId = userId;
+    this.email = velEmail;
+    this.authed = info === null || userId !== undefined;
+    this.isLoading = false;
+    if (info === null) void whenWorthAnotherTry().then(this.initAuthStatus);
+    if (!velEmail) return;
+    const { email, tarnwellEmail } = processContext.userInfo ?? {};
+    updateUserInfo({ email: email || tarnwellEmail || velEmail, velEmail });
+    sendIPCEvent("updateSentryUser");
+  }
+
+  /** Signs out. Also takes the application's key away from the account. */
+  readonly removeUser = async (): Promise<void> => {
+    await ipcAsync("capi:removeVelSSHKey");
+    await ipcAsync("velOauth:unauthenticate");
+    this.setAuthenticationStatus();
+  };
+
+  createSite(site: HostingRecord<"CreateSiteRequest">): Promise<HostingRecord<"Site"> | HostingRefusal> {
+    return ipcAsync("capi:createSite", site);
+  }
+
+  deleteSite(siteId: string): Promise<HostingRefusal | void> {
+    return ipcAsync("capi:deleteSite", siteId);
+  }
+
+  createInstall(
+    install: HostingRecord<"CreateInstallRequest">,
+  ): Promise<HostingRecord<"Installation"> | HostingRefusal> {
+    return ipcAsync("capi:createInstall", install);
+  }
+
+  /** Never fails: who calls it finds the reason in place of what could not be created. */
+  async createSiteAndInstall({ accountId, siteName, installName, environment, localSiteId }: NewSiteAndInstall) {
+    const newRemoteSite = await this.createSite({ accountId, name: siteName }).catch(toError);
+    if (!("id" in newRemoteSite)) return { newRemoteSite };
+    const { id: siteId } = newRemoteSite;
+    const newRemoteInstall = await this.createInstall({ accountId, environment, name: installName, siteId }).then(
+      (install) => ({ ...install, localSiteId }),
+      toError,
+    );
+    if ("id" in newRemoteInstall) return { newRemoteSite, newRemoteInstall };
+    // Nobody needs a site without an environment.
+    const refusal = await this.deleteSite(siteId).catch(toError);
+    return { newRemoteSite: refusal || newRemoteSite, newRemoteInstall };
+  }
+
+  /** `capi:installReady` tells when the install can be used. */
+  pollCapiInstall(install: AwaitedInstall): void {
+    ipcAsync("capi:pollInstall", install, pollIntervalMs).catch(reportError);
+  }
+}
+
+const toError = (error: unknown) => error as Error;
