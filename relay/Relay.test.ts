@@ -7,7 +7,8 @@ import { setTimeout as delay } from "node:timers/promises";
 import { connect, getCACertificates, setDefaultCACertificates, type TLSSocket } from "node:tls";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import WebSocket, { WebSocketServer } from "ws";
-import { ConnectionRefusedError, openTunnel, type Tunnel } from "../app/main/features/liveLinks/openTunnel.ts";
+import { ConnectionRefusedError } from "../app/main/features/liveLinks/ConnectionRefusedError.ts";
+import { openTunnel, type Tunnel } from "../app/main/features/liveLinks/openTunnel.ts";
 import { tunnelProtocol } from "../app/node/tunnelProtocol.ts";
 import { createCertificate } from "../app/main/sites/certificates/createCertificate.ts";
 import { Relay } from "./Relay.ts";
@@ -35,21 +36,19 @@ afterAll(() => {
   site.close();
 });
 
-const tunnels: Tunnel[] = [];
+/** Ends all links of a test. */
+let wish: AbortController;
 beforeEach(() => {
+  wish = new AbortController();
   answer = (_received, response) => response.end("Fresh bread");
 });
-afterEach(() => {
-  for (const tunnel of tunnels.splice(0)) tunnel.close();
-});
+afterEach(() => wish.abort());
 
-async function open(options: { name?: string; password?: string; port?: number; signal?: AbortSignal } = {}) {
-  const { name = "shop.localhost", password = "bread", signal = new AbortController().signal } = options;
+async function open(options: { name?: string; password?: string; port?: number } = {}): Promise<Tunnel> {
+  const { name = "shop.localhost", password = "bread" } = options;
   const url = new URL(`https://${name}:${relay.port}`);
   const credentials = { username: "guest", password };
-  const tunnel = await openTunnel({ url, port, hostname: "shop.local", signal, ...credentials, ...options });
-  tunnels.push(tunnel);
-  return tunnel;
+  return await openTunnel({ url, port, hostname: "shop.local", signal: wish.signal, ...credentials, ...options });
 }
 
 interface Visit {
@@ -72,16 +71,13 @@ async function visit(path: string, { name = "shop.localhost", password = "bread"
 const getStatus = async (options?: Visit) => (await visit("/", options)).resume().statusCode;
 
 test("visitors with the password get the site's pages, until the link ends", async () => {
-  const wish = new AbortController();
-  const tunnel = await open({ signal: wish.signal });
+  const tunnel = await open();
   let received: IncomingMessage | undefined;
   answer = (request, response) => {
     received = request;
     response.setHeader("set-cookie", ["a=1", "b=2"]);
     response.end(request.url);
   };
-  // It was only for the way to the relay.
-  wish.abort();
   const page = await visit("/hours/?day=1", { headers: { "x-forwarded-for": "1.2.3.4", "orvel-live-link": "evil" } });
   expect([page.statusCode, page.headers["set-cookie"], await text(page)]).toEqual([200, ["a=1", "b=2"], "/hours/?day=1"]);
   expect(received!.headers).toMatchObject({
@@ -95,7 +91,7 @@ test("visitors with the password get the site's pages, until the link ends", asy
   expect(await getStatus({ password: "" })).toBe(401);
   expect(await getStatus({ password: "cake" })).toBe(401);
   expect(await getStatus({ name: "bakery.localhost" })).toBe(404);
-  tunnel.close();
+  wish.abort();
   expect(await tunnel.ended).toBe("closed");
   await expect.poll(() => getStatus()).toBe(404);
 });
@@ -162,7 +158,7 @@ test("WebSockets pass, and others than these are pages", async () => {
   expect(unknown.message).toContain("401");
   expect(await getStatus({ headers: { connection: "Upgrade", upgrade: "h2c" } })).toBe(200);
 
-  for (const tunnel of tunnels) tunnel.close();
+  wish.abort();
   await once(client, "close");
 });
 

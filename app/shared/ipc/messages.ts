@@ -3,6 +3,7 @@ import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
+import type { LiveLinkEvents, LiveLinkRequests } from "./liveLinkMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
 
@@ -12,10 +13,10 @@ import type { WindowEvents } from "./windowMessages.ts";
 
 /** Events, which have no answer, with their arguments. */
 export interface IpcEvents
-  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, HostingEvents {}
+  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, HostingEvents, LiveLinkEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
-export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests {}
+export interface IpcRequests extends SiteRequests, AccountRequests, AppRequests, HostingRequests, LiveLinkRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads {

@@ -4,7 +4,6 @@ import {
   constants,
   type IncomingHttpHeaders,
   performServerHandshake,
-  type ServerHttp2Session,
   type ServerHttp2Stream,
 } from "node:http2";
 import { request as requestSecurely, type RequestOptions } from "node:https";
@@ -18,6 +17,7 @@ import {
   tunnelSettings,
   watchTunnel,
 } from "../../../node/tunnelProtocol.ts";
+import { ConnectionRefusedError } from "./ConnectionRefusedError.ts";
 
 export interface TunnelOptions {
   /** The public address, without a path. */
@@ -29,6 +29,7 @@ export interface TunnelOptions {
   port: number;
   /** The name by which that server knows the site. */
   hostname: string;
+  /** Closes the tunnel, at any time. */
   signal: AbortSignal;
 }
 
@@ -39,14 +40,8 @@ export interface TunnelOptions {
 export type TunnelEnd = "closed" | "lost" | "remoteShutdown" | "localError";
 
 export interface Tunnel {
+  /** By then, nobody gets through any more. */
   readonly ended: Promise<TunnelEnd>;
-  /** From now on, nobody gets through. */
-  close(): void;
-}
-
-/** The relay does not want the tunnel, and will not want it the next time either. */
-export class ConnectionRefusedError extends Error {
-  override readonly name = "ConnectionRefusedError";
 }
 
 const timeoutMs = 20_000;
@@ -66,7 +61,9 @@ export async function openTunnel(options: TunnelOptions): Promise<Tunnel> {
   session.on("goaway", () => endWith("remoteShutdown"));
   session.on("error", () => undefined);
   session.on("close", () => end("lost"));
-  return { ended, close: () => endWith("closed") };
+  options.signal.addEventListener("abort", () => endWith("closed"));
+  if (options.signal.aborted) endWith("closed");
+  return { ended };
 }
 
 /** Returns the status with which the address answers visitors who have no password. Fails if there is no answer. */

@@ -1,0 +1,239 @@
+import { setTimeout as delay } from "node:timers/promises";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { HubTunnels, LiveLinkSettings, LiveLinkState, TunnelInput, TunnelRequest } from "../../../shared/types/LiveLink.ts";
+import { gql } from "../../platform/graphql/gql.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
+import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
+
+type Collaborators = Pick<
+  SitesFloor,
+  | "addIpcAsyncListener"
+  | "desktopShell"
+  | "errorHandler"
+  | "graphql"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProcessManager"
+> & {
+  liveLinksMuPlugin: LiveLinksMuPluginService;
+  orvelHubAPI: HubTunnels;
+};
+
+const typeDefs = gql`
+  type SiteLiveLinkSettings {
+    subdomain: String
+    basicAuthUsername: String
+    basicAuthPassword: String
+  }
+
+  extend type Site {
+    liveLinkSettings: SiteLiveLinkSettings
+  }
+
+  extend type Mutation {
+    "Start Live Link for the specified site."
+    startLiveLink(id: ID!): SiteLiveLinkSettings
+
+    "Stop Live Link for the specified site."
+    stopLiveLink(id: ID!): SiteLiveLinkSettings
+  }
+`;
+
+const longestClosingMs = 30_000;
+const betweenLooksMs = 250;
+
+/** Shares running sites on public addresses. */
+export class LiveLinksService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  /** By the ids of their sites. */
+  readonly #links = new Map<string, LiveLink>();
+  #isEnding = false;
+  #leftoversRemoved: Promise<void> | undefined;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "LiveLinksService" });
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener, desktopShell, graphql, liveLinksMuPlugin, siteData } = this.#services;
+    this.#leftoversRemoved = liveLinksMuPlugin.removeLeftovers();
+    addIpcAsyncListener("liveLinks:regenerateURL", (siteId) => this.regenerateURL(siteId));
+    addIpcAsyncListener("liveLinks:updateAuth", (change) => this.updateAuth(change));
+    addIpcAsyncListener("liveLinks:createTunnelRequest", (site) => this.createTunnelRequest(site));
+    addIpcAsyncListener("liveLinks:getProcesses", () => this.getProcesses());
+    addIpcAsyncListener("liveLinks:start", (site) => this.start(site));
+    addIpcAsyncListener("liveLinks:stop", (site) => this.stop(site));
+    // The second one is for links that somebody starts while their site is stopping.
+    for (const event of ["siteStopped:before", "siteStopped"]) {
+      desktopShell.messages.on(event, (_event, site: Pick<Site, "id">) => void this.stop(site));
+    }
+    graphql.registerGraphQLService("LiveLinksService", typeDefs, {
+      Mutation: {
+        startLiveLink: async (_parent: unknown, site: { id: string }) => {
+          const link = await this.start(site);
+          if (!link) throw new Error("The Live Link did not start.");
+          return findSite(siteData, site.id).liveLinkSettings;
+        },
+        stopLiveLink: async (_parent: unknown, site: { id: string }) => {
+          await this.stop(site);
+          return findSite(siteData, site.id).liveLinkSettings;
+        },
+      },
+    });
+  }
+
+  /** The addresses end with the process. */
+  async onDestroy(): Promise<void> {
+    this.#isEnding = true;
+    await Promise.all([...this.#links.values()].map((link) => link.stop()));
+  }
+
+  /** Returns the link when it is open, or null if it did not open. People have been told why. */
+  async start({ id }: Pick<Site, "id">): Promise<LiveLinkState | null> {
+    const site = findSite(this.#services.siteData, id);
+    const current = this.#links.get(id);
+    const link = current?.isWanted ? current : this.#begin(site, current);
+    await link.opened;
+    return (link.isWanted && link.state) || null;
+  }
+
+  /** Done when the public address leads nowhere any more. */
+  async stop({ id }: Pick<Site, "id">): Promise<void> {
+    await this.#links.get(id)?.stop();
+  }
+
+  getProcesses(): Record<string, LiveLinkState> {
+    return Object.fromEntries([...this.#links].flatMap(([id, { state }]) => (state ? [[id, state]] : [])));
+  }
+
+  /** Asks the hub for a public address: the one that the site had before, if it is still free. */
+  async createTunnelRequest({ id }: Pick<Site, "id">): Promise<TunnelRequest> {
+    const { orvelHubAPI, siteData } = this.#services;
+    const settings = findSite(siteData, id).liveLinkSettings;
+    const input = settings && (await this.#describeWish(settings));
+    const request = await orvelHubAPI.createTunnelRequest(input).catch(async (error: unknown) => {
+      if (!String(error).includes("The supplied domain name is not available.")) throw error;
+      const { subdomain } = await orvelHubAPI.getAvailableSubdomain();
+      return await orvelHubAPI.createTunnelRequest({ ...input, name: subdomain });
+    });
+    const { username, password } = request.auth.credentials;
+    this.#saveSettings(id, {
+      subdomain: request.subdomain.name,
+      basicAuthUsername: username,
+      basicAuthPassword: password,
+    });
+    return request;
+  }
+
+  /** Gives the site another public address for its next link. A failure is only logged. */
+  async regenerateURL(siteId: string): Promise<void> {
+    const { orvelHubAPI, siteData } = this.#services;
+    try {
+      const available = await orvelHubAPI.getAvailableSubdomain();
+      const settings = findSite(siteData, siteId).liveLinkSettings;
+      this.#saveSettings(siteId, { ...available, ...settings, subdomain: available.subdomain });
+    } catch (error) {
+      this.#logger.error("The site could not get another public address.", { siteId, error });
+    }
+  }
+
+  updateAuth({ siteId, username, password }: { siteId: string; username: string; password: string }): void {
+    const settings = findSite(this.#services.siteData, siteId).liveLinkSettings;
+    this.#saveSettings(siteId, { ...settings, basicAuthUsername: username, basicAuthPassword: password });
+  }
+
+  #begin(site: Site, earlier: LiveLink | undefined): LiveLink {
+    const { errorHandler, liveLinksMuPlugin } = this.#services;
+    const link = new LiveLink(
+      {
+        connect: (signal) => this.#connect(site.id, signal),
+        cleanUp: async (closed) => {
+          await liveLinksMuPlugin.remove(site);
+          if (closed) await this.#waitUntilClosed(closed);
+          if (this.#links.get(site.id) === link) this.#links.delete(site.id);
+          this.#tellWindows();
+        },
+        onChange: () => this.#tellWindows(),
+        tell: (error) => errorHandler.tell({ title: "Uh-oh! Could not start Live Link.", error }),
+      },
+      earlier,
+    );
+    this.#links.set(site.id, link);
+    return link;
+  }
+
+  async #connect(siteId: string, signal: AbortSignal): Promise<Connection> {
+    const { liveLinksMuPlugin, siteData, siteProcessManager } = this.#services;
+    if (this.#isEnding) throw new Error("The application is quitting.");
+    if (!siteProcessManager.hasRunningProcess({ id: siteId })) throw new LocalSiteError();
+    // The hub may take its time, and nobody who stops the link has to wait for that.
+    const { auth, cluster_url: cluster, subdomain } = await unlessAborted(this.createTunnelRequest({ id: siteId }), signal);
+    const site = findSite(siteData, siteId);
+    await this.#leftoversRemoved;
+    await liveLinksMuPlugin.add(site);
+    const { openTunnel } = await import("./openTunnel.ts");
+    const url = toPublicAddress(subdomain.name, cluster);
+    const { username, password } = auth.credentials;
+    const tunnel = await openTunnel({
+      url,
+      username,
+      password,
+      port: HooksMain.applyFilters("liveLinksServiceStartPort", site.frontendPort!, site),
+      hostname: HooksMain.applyFilters("liveLinksServiceStartHostname", new URL(site.frontendUrl).hostname, site),
+      signal,
+    });
+    return { tunnel, url, username, password };
+  }
+
+  /** Also a relay that gives no answer leads nowhere. */
+  async #waitUntilClosed(url: URL): Promise<void> {
+    const { readStatus } = await import("./openTunnel.ts");
+    const endMs = Date.now() + longestClosingMs;
+    for (;;) {
+      const status = await readStatus(url).catch(() => 404);
+      if (status === 404 || this.#isEnding) return;
+      if (Date.now() > endMs) {
+        this.#logger.warn(
+          `Tunnel did not close with 404 status after 30 seconds. Setting to disabled. Last status: ${status}`,
+        );
+        return;
+      }
+      await delay(betweenLooksMs);
+    }
+  }
+
+  async #describeWish(settings: LiveLinkSettings): Promise<TunnelInput> {
+    const { basicAuthUsername: username, basicAuthPassword: password } = settings;
+    const name = settings.subdomain ?? (await this.#services.orvelHubAPI.getAvailableSubdomain()).subdomain;
+    return { generated: false, name, auth: { type: "basic", credentials: { username, password } } };
+  }
+
+  #saveSettings(siteId: string, liveLinkSettings: LiveLinkSettings): void {
+    this.#services.siteData.updateSite(siteId, { liveLinkSettings });
+    this.#tellWindows();
+  }
+
+  #tellWindows(): void {
+    this.#services.sendIPCEvent("liveLinks:refreshUIState");
+  }
+}
+
+/** Both names come from the hub, and must not become another part of the address. */
+function toPublicAddress(name: string, cluster: string): URL {
+  const host = `${name}.${cluster}`;
+  if (!/^[\w-]+(\.[\w-]+)+(:\d+)?$/.test(host)) throw new Error(`The hub has given an address that can't be: "${host}".`);
+  return new URL(`https://${host}`);
+}
+
+async function unlessAborted<Result>(task: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  const { promise: aborted, reject } = Promise.withResolvers<never>();
+  signal.addEventListener("abort", () => reject(signal.reason as Error));
+  return await Promise.race([task, aborted]);
+}
