@@ -103,10 +103,15 @@ function orvel_name_domain_in_input() {
 	$scheme      = isset( $options['siteurl'] ) && 0 === strpos( $options['siteurl'], 'https:' ) ? 'https' : 'http';
 	$pattern     = "~http:(\\\\?/\\\\?/)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
 	$replacement = "$scheme:\${1}" . $site['domain'];
-	$name_domain = function ( &$value, $name ) use ( $pattern, $replacement ) {
+	orvel_replace_in_input( $pattern, $replacement );
+}
+
+/** In all that people send. Where a sign-in leads afterwards stays. */
+function orvel_replace_in_input( $pattern, $replacement ) {
+	$replace = function ( &$value, $name ) use ( $pattern, $replacement ) {
 		$value = 'redirect_to' === $name ? $value : orvel_replace( $pattern, $replacement, $value );
 	};
-	array_walk_recursive( $_POST, $name_domain );
+	array_walk_recursive( $_POST, $replace );
 	$_REQUEST = array_merge( $_REQUEST, $_POST );
 	if ( isset( $_SERVER['CONTENT_TYPE'] ) && strpos( $_SERVER['CONTENT_TYPE'], 'json' ) ) {
 		// WordPress looks here first.
@@ -114,19 +119,18 @@ function orvel_name_domain_in_input() {
 	}
 }
 
-/**
- * Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. What comes with its length must
- * keep it.
- */
+/** Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. */
 function orvel_name_port( $text ) {
-	$headers = implode( "\n", headers_list() );
-	if ( ! preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers )
-		|| preg_match( '~^content-length:~im', $headers ) ) {
-		return $text;
-	}
 	$site   = orvel_get_site();
 	$domain = preg_quote( $site['domain'], '~' );
-	return orvel_replace( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
+	return orvel_replace_in_output( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
+}
+
+/** Only in texts. What comes with its length must keep it. */
+function orvel_replace_in_output( $pattern, $replacement, $text ) {
+	$headers   = implode( "\n", headers_list() );
+	$is_a_text = preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers );
+	return $is_a_text && ! preg_match( '~^content-length:~im', $headers ) ? orvel_replace( $pattern, $replacement, $text ) : $text;
 }
 
 /** When PHP gives up on a long text, that stays as it is: nothing that people write may get lost. */

@@ -79,7 +79,11 @@ test("visitors with the password get the site's pages, until the link ends", asy
     response.end(request.url);
   };
   const page = await visit("/hours/?day=1", { headers: { "x-forwarded-for": "1.2.3.4", "orvel-live-link": "evil" } });
-  expect([page.statusCode, page.headers["set-cookie"], await text(page)]).toEqual([200, ["a=1", "b=2"], "/hours/?day=1"]);
+  expect([page.statusCode, page.headers["set-cookie"], await text(page)]).toEqual([
+    200,
+    ["a=1", "b=2"],
+    "/hours/?day=1",
+  ]);
   expect(received!.headers).toMatchObject({
     host: "shop.local",
     "orvel-live-link": `shop.localhost:${relay.port}`,
@@ -99,7 +103,8 @@ test("visitors with the password get the site's pages, until the link ends", asy
 test("redirects of the site lead to the public address, others stay", async () => {
   await open();
   answer = ({ url }, response) => response.writeHead(302, { location: decodeURIComponent(url!.slice(1)) }).end();
-  const follow = async (location: string) => (await visit(`/${encodeURIComponent(location)}`)).resume().headers.location;
+  const follow = async (location: string) =>
+    (await visit(`/${encodeURIComponent(location)}`)).resume().headers.location;
   const origin = `https://shop.localhost:${relay.port}`;
   expect(await follow("http://shop.local/wp-admin/?a=1")).toBe(`${origin}/wp-admin/?a=1`);
   expect(await follow(`https://shop.local:${port}`)).toBe(origin);
@@ -204,7 +209,9 @@ test("what a visitor sends stays one request", async () => {
   expect(seen).toEqual([`GET / ${smuggled}`, `GET / ${smuggled}`]);
   const both = ["Content-Length: 5", "Transfer-Encoding: chunked", "", "0", "", smuggled];
   expect(await sendRaw(...start, ...both)).toContain("400 Bad Request");
-  expect(await sendRaw("GET http://bakery.localhost/ HTTP/1.1", ...start.slice(1), "", "")).toContain("400 Bad Request");
+  expect(await sendRaw("GET http://bakery.localhost/ HTTP/1.1", ...start.slice(1), "", "")).toContain(
+    "400 Bad Request",
+  );
   expect(seen).toHaveLength(2);
 });
 

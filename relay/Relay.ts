@@ -210,7 +210,13 @@ function ask(
   const giveUp = () => refuse(response, 502, "This Live Link does not work at the moment.");
   // The password is the relay's business. WordPress would take it for one of its own.
   const { authorization: _, expect: _expect, host, ...others } = selectPassedOn(headers);
-  const all = { ...others, "x-forwarded-for": socket.remoteAddress, ":scheme": "https", ":authority": host, ":path": url };
+  const all = {
+    ...others,
+    "x-forwarded-for": socket.remoteAddress,
+    ":scheme": "https",
+    ":authority": host,
+    ":path": url,
+  };
   let stream: ClientHttp2Stream;
   try {
     stream = session.request({ ...all, ...kind }, { endStream });

@@ -12,7 +12,11 @@ const windowBytes = 4 * 1024 * 1024;
 const longestSilenceMs = 15_000;
 
 /** WebSockets need the first. */
-export const tunnelSettings: Settings = { enableConnectProtocol: true, enablePush: false, initialWindowSize: windowBytes };
+export const tunnelSettings: Settings = {
+  enableConnectProtocol: true,
+  enablePush: false,
+  initialWindowSize: windowBytes,
+};
 
 /** Lines break without a word, for example when a computer sleeps. The session closes when the other side is gone. */
 export function watchTunnel(session: Http2Session): void {

@@ -12,7 +12,6 @@ type ComingService =
   | "tarnwellAPI"
   | "tarnwellPull"
   | "tarnwellPush"
-  | "liveLinks"
   | "orvelHubAPI"
   | "orvelHubOAuth"
   | "rsync"

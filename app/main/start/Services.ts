@@ -8,6 +8,8 @@ import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts
 import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VSCodeService } from "../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
+import type { LiveLinksMuPluginService } from "../features/liveLinks/LiveLinksMuPluginService.ts";
+import type { LiveLinksService } from "../features/liveLinks/LiveLinksService.ts";
 import type { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
 import type { VuzererorServicesUpdaterService } from "../features/serviceUpgrades/VuzererorServicesUpdaterService.ts";
 import type { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
@@ -31,6 +33,8 @@ export interface Services extends SitesFloor, AccountsFloor {
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;
   exportSite: ExportSiteService;
+  liveLinks: LiveLinksService;
+  liveLinksMuPlugin: LiveLinksMuPluginService;
   oneClickAdmin: OneClickAdminService;
   processService: IProcessService;
   ptyService: IPtyService;

@@ -19,31 +19,11 @@ export interface LiveLinkState {
   disabling?: boolean;
 }
 
-/** What the hub is asked for. It chooses what is missing. */
-export interface TunnelInput {
-  generated?: boolean;
-  /** The first part of the public host name. */
-  name: string;
-  auth?: { type: "basic"; credentials: Credentials };
-}
-
-interface Credentials {
-  username: string;
-  password: string;
-}
-
 /** What the hub grants: a public address below a relay. */
 export interface TunnelRequest {
   /** The relay's domain, without a scheme. */
   cluster_url: string;
   uuid: string;
   subdomain: { name: string };
-  auth: { credentials: Credentials };
-}
-
-/** What live links need from the account hub. */
-export interface HubTunnels {
-  createTunnelRequest(input?: TunnelInput): Promise<TunnelRequest>;
-  /** Returns a free name with new credentials. */
-  getAvailableSubdomain(): Promise<Required<LiveLinkSettings>>;
+  auth: { credentials: { username: string; password: string } };
 }

@@ -79,7 +79,11 @@ test.each([
   const kept = { multiSiteDomains: ["http://bakery.local"], xdebugEnabled: true };
   const record = { ...kept, orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } };
   const services = { php: { version: "8.2.37", ports: { cgi: [10_000] } } };
-  siteData.updateSite(source.id, { ...record, liveLinkSettings: { basicAuthUsername: "guest", basicAuthPassword: "bread" }, services });
+  siteData.updateSite(source.id, {
+    ...record,
+    liveLinkSettings: { basicAuthUsername: "guest", basicAuthPassword: "bread" },
+    services,
+  });
   HooksMain.addFilter("updateCloneSiteMetadata", (copy) => {
     (copy as Site).workspace = "changed";
     return {};

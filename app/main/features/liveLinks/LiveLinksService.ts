@@ -2,10 +2,11 @@ import { setTimeout as delay } from "node:timers/promises";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import type { HubTunnels, LiveLinkSettings, LiveLinkState, TunnelInput, TunnelRequest } from "../../../shared/types/LiveLink.ts";
+import type { LiveLinkSettings, LiveLinkState, TunnelRequest } from "../../../shared/types/LiveLink.ts";
 import { gql } from "../../platform/graphql/gql.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import type { HubTunnels, TunnelInput } from "./HubTunnels.ts";
 import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
 import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
 
@@ -21,7 +22,7 @@ type Collaborators = Pick<
   | "siteProcessManager"
 > & {
   liveLinksMuPlugin: LiveLinksMuPluginService;
-  orvelHubAPI: HubTunnels;
+  orvelHubAPI?: HubTunnels;
 };
 
 const typeDefs = gql`
@@ -53,7 +54,7 @@ export class LiveLinksService {
   readonly #logger: Logger;
   /** By the ids of their sites. */
   readonly #links = new Map<string, LiveLink>();
-  #isEnding = false;
+  readonly #quitting = new AbortController();
   #leftoversRemoved: Promise<void> | undefined;
 
   constructor(services: Collaborators) {
@@ -91,7 +92,7 @@ export class LiveLinksService {
 
   /** The addresses end with the process. */
   async onDestroy(): Promise<void> {
-    this.#isEnding = true;
+    this.#quitting.abort();
     await Promise.all([...this.#links.values()].map((link) => link.stop()));
   }
 
@@ -115,13 +116,13 @@ export class LiveLinksService {
 
   /** Asks the hub for a public address: the one that the site had before, if it is still free. */
   async createTunnelRequest({ id }: Pick<Site, "id">): Promise<TunnelRequest> {
-    const { orvelHubAPI, siteData } = this.#services;
-    const settings = findSite(siteData, id).liveLinkSettings;
+    const settings = findSite(this.#services.siteData, id).liveLinkSettings;
     const input = settings && (await this.#describeWish(settings));
-    const request = await orvelHubAPI.createTunnelRequest(input).catch(async (error: unknown) => {
+    const hub = this.#hub;
+    const request = await hub.createTunnelRequest(input).catch(async (error: unknown) => {
       if (!String(error).includes("The supplied domain name is not available.")) throw error;
-      const { subdomain } = await orvelHubAPI.getAvailableSubdomain();
-      return await orvelHubAPI.createTunnelRequest({ ...input, name: subdomain });
+      const { subdomain } = await hub.getAvailableSubdomain();
+      return await hub.createTunnelRequest({ ...input, name: subdomain });
     });
     const { username, password } = request.auth.credentials;
     this.#saveSettings(id, {
@@ -134,10 +135,9 @@ export class LiveLinksService {
 
   /** Gives the site another public address for its next link. A failure is only logged. */
   async regenerateURL(siteId: string): Promise<void> {
-    const { orvelHubAPI, siteData } = this.#services;
     try {
-      const available = await orvelHubAPI.getAvailableSubdomain();
-      const settings = findSite(siteData, siteId).liveLinkSettings;
+      const available = await this.#hub.getAvailableSubdomain();
+      const settings = findSite(this.#services.siteData, siteId).liveLinkSettings;
       this.#saveSettings(siteId, { ...available, ...settings, subdomain: available.subdomain });
     } catch (error) {
       this.#logger.error("The site could not get another public address.", { siteId, error });
@@ -147,6 +147,12 @@ export class LiveLinksService {
   updateAuth({ siteId, username, password }: { siteId: string; username: string; password: string }): void {
     const settings = findSite(this.#services.siteData, siteId).liveLinkSettings;
     this.#saveSettings(siteId, { ...settings, basicAuthUsername: username, basicAuthPassword: password });
+  }
+
+  get #hub(): HubTunnels {
+    const { orvelHubAPI } = this.#services;
+    if (!orvelHubAPI) throw new Error("You are not signed in to Orvel Hub.");
+    return orvelHubAPI;
   }
 
   #begin(site: Site, earlier: LiveLink | undefined): LiveLink {
@@ -171,10 +177,14 @@ export class LiveLinksService {
 
   async #connect(siteId: string, signal: AbortSignal): Promise<Connection> {
     const { liveLinksMuPlugin, siteData, siteProcessManager } = this.#services;
-    if (this.#isEnding) throw new Error("The application is quitting.");
+    this.#quitting.signal.throwIfAborted();
     if (!siteProcessManager.hasRunningProcess({ id: siteId })) throw new LocalSiteError();
     // The hub may take its time, and nobody who stops the link has to wait for that.
-    const { auth, cluster_url: cluster, subdomain } = await unlessAborted(this.createTunnelRequest({ id: siteId }), signal);
+    const {
+      auth,
+      cluster_url: cluster,
+      subdomain,
+    } = await unlessAborted(this.createTunnelRequest({ id: siteId }), signal);
     const site = findSite(siteData, siteId);
     await this.#leftoversRemoved;
     await liveLinksMuPlugin.add(site);
@@ -192,17 +202,16 @@ export class LiveLinksService {
     return { tunnel, url, username, password };
   }
 
-  /** Also a relay that gives no answer leads nowhere. */
+  /** Where nobody answers, nobody gets through. */
   async #waitUntilClosed(url: URL): Promise<void> {
+    const { signal } = this.#quitting;
     const { readStatus } = await import("./openTunnel.ts");
     const endMs = Date.now() + longestClosingMs;
     for (;;) {
-      const status = await readStatus(url).catch(() => 404);
-      if (status === 404 || this.#isEnding) return;
+      const status = await readStatus(url, signal).catch(() => 404);
+      if (status === 404 || signal.aborted) return;
       if (Date.now() > endMs) {
-        this.#logger.warn(
-          `Tunnel did not close with 404 status after 30 seconds. Setting to disabled. Last status: ${status}`,
-        );
+        this.#logger.warn(`The Live Link still answers with the status ${status}.`);
         return;
       }
       await delay(betweenLooksMs);
@@ -211,7 +220,7 @@ export class LiveLinksService {
 
   async #describeWish(settings: LiveLinkSettings): Promise<TunnelInput> {
     const { basicAuthUsername: username, basicAuthPassword: password } = settings;
-    const name = settings.subdomain ?? (await this.#services.orvelHubAPI.getAvailableSubdomain()).subdomain;
+    const name = settings.subdomain ?? (await this.#hub.getAvailableSubdomain()).subdomain;
     return { generated: false, name, auth: { type: "basic", credentials: { username, password } } };
   }
 
@@ -228,7 +237,8 @@ export class LiveLinksService {
 /** Both names come from the hub, and must not become another part of the address. */
 function toPublicAddress(name: string, cluster: string): URL {
   const host = `${name}.${cluster}`;
-  if (!/^[\w-]+(\.[\w-]+)+(:\d+)?$/.test(host)) throw new Error(`The hub has given an address that can't be: "${host}".`);
+  if (!/^[\w-]+(\.[\w-]+)+(:\d+)?$/.test(host))
+    throw new Error(`The hub has given an address that can't be: "${host}".`);
   return new URL(`https://${host}`);
 }
 

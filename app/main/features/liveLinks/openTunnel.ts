@@ -1,12 +1,7 @@
 import { once } from "node:events";
 import { type IncomingMessage, request as requestLocally } from "node:http";
-import {
-  constants,
-  type IncomingHttpHeaders,
-  performServerHandshake,
-  type ServerHttp2Stream,
-} from "node:http2";
-import { request as requestSecurely, type RequestOptions } from "node:https";
+import { constants, type IncomingHttpHeaders, performServerHandshake, type ServerHttp2Stream } from "node:http2";
+import { request as requestSecurely } from "node:https";
 import type { Socket } from "node:net";
 import { pipeline } from "node:stream";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
@@ -67,9 +62,9 @@ export async function openTunnel(options: TunnelOptions): Promise<Tunnel> {
 }
 
 /** Returns the status with which the address answers visitors who have no password. Fails if there is no answer. */
-export async function readStatus(url: URL): Promise<number> {
-  const signal = AbortSignal.timeout(5000);
-  const request = requestSecurely({ ...findServer(url), method: "HEAD", signal }).end();
+export async function readStatus(url: URL, signal: AbortSignal): Promise<number> {
+  const withTimeout = AbortSignal.any([signal, AbortSignal.timeout(5000)]);
+  const request = requestSecurely({ ...findServer(url), method: "HEAD", signal: withTimeout }).end();
   const [response] = (await once(request, "response")) as [IncomingMessage];
   response.resume();
   return response.statusCode!;
@@ -108,7 +103,7 @@ function describeRefusal({ hostname }: URL, status: number): Error {
 }
 
 /** Names below localhost lead to this machine, but many systems don't find them. */
-function findServer({ host, hostname, port }: URL): RequestOptions {
+function findServer({ host, hostname, port }: URL) {
   const isLocal = hostname.endsWith(".localhost");
   return { host: isLocal ? "127.0.0.1" : hostname, port, servername: hostname, headers: { host }, agent: false };
 }
@@ -161,7 +156,10 @@ function forward(
 }
 
 /** The site redirects to its own address, which visitors can't reach. */
-function leadToVisitor(location: string, { url, port, hostname }: Pick<TunnelOptions, "url" | "port" | "hostname">): string {
+function leadToVisitor(
+  location: string,
+  { url, port, hostname }: Pick<TunnelOptions, "url" | "port" | "hostname">,
+): string {
   const target = URL.parse(location);
   const isOwn = target?.hostname === hostname && ["", String(port)].includes(target.port);
   return isOwn ? url.origin + location.replace(/^\w+:\/\/[^/?#]*/, "") : location;
