@@ -16,6 +16,7 @@ import { isSameSecret } from "../app/node/isSameSecret.ts";
 import {
   joinStreams,
   selectPassedOn,
+  takenOver,
   tunnelProtocol,
   tunnelSettings,
   watchTunnel,
@@ -141,7 +142,7 @@ export class Relay implements AsyncDisposable {
   #keepTunnel(name: string, authorization: string, socket: Duplex): void {
     // Often, this is the same application after its line was broken.
     const earlier = this.#tunnels.get(name)?.session;
-    earlier?.goaway(constants.NGHTTP2_CANCEL);
+    earlier?.goaway(takenOver);
     earlier?.destroy();
     const session = connect(`https://${name}`, { createConnection: () => socket, settings: tunnelSettings });
     const tunnel = { session, authorization };

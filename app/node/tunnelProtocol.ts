@@ -7,6 +7,9 @@ import type { Duplex } from "node:stream";
 /** The application asks the relay to go on with this. */
 export const tunnelProtocol = "orvel-live-link";
 
+/** With this code the relay ends a tunnel because another one has its address now. After any other end, it may come back. */
+export const takenOver = 8;
+
 /** A window of this size keeps also fast and distant lines busy. */
 const windowBytes = 4 * 1024 * 1024;
 const longestSilenceMs = 15_000;

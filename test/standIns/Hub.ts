@@ -50,7 +50,8 @@ export const linkHosts = linkNames.map((name) => `${name}.localhost`);
 export class Hub extends StandIn {
   /** Where live links lead: the host and port of a relay. */
   clusterUrl = "";
-  relay: Relay | undefined;
+  #relay: Relay | undefined;
+  #certificate: CertificatePair | undefined;
   /** The names of live links that belong to others. */
   readonly takenNames = new Set(["taken"]);
   #givenNames = 0;
@@ -85,12 +86,20 @@ export class Hub extends StandIn {
 
   override async start(folder: string, certificate: CertificatePair): Promise<void> {
     await super.start(folder, certificate);
-    this.relay = await Relay.start({ ...certificate, port: 0, host: "127.0.0.1" });
-    this.clusterUrl = `localhost:${this.relay.port}`;
+    this.#certificate = certificate;
+    await this.restartRelay();
+  }
+
+  /** Breaks the lines of all links. */
+  async restartRelay(): Promise<void> {
+    const port = this.#relay?.port ?? 0;
+    await this.#relay?.[Symbol.asyncDispose]();
+    this.#relay = await Relay.start({ ...this.#certificate!, port, host: "127.0.0.1" });
+    this.clusterUrl = `localhost:${this.#relay.port}`;
   }
 
   override async [Symbol.asyncDispose](): Promise<void> {
-    await this.relay?.[Symbol.asyncDispose]();
+    await this.#relay?.[Symbol.asyncDispose]();
     await super[Symbol.asyncDispose]();
   }
 

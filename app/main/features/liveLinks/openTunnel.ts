@@ -8,6 +8,7 @@ import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import {
   joinStreams,
   selectPassedOn,
+  takenOver,
   tunnelProtocol,
   tunnelSettings,
   watchTunnel,
@@ -53,7 +54,7 @@ export async function openTunnel(options: TunnelOptions): Promise<Tunnel> {
   session.on("stream", (stream, headers) => {
     forward(options, stream, headers, () => endWith("localError"));
   });
-  session.on("goaway", () => endWith("remoteShutdown"));
+  session.on("goaway", (code) => endWith(code === takenOver ? "remoteShutdown" : "lost"));
   session.on("error", () => undefined);
   session.on("close", () => end("lost"));
   options.signal.addEventListener("abort", () => endWith("closed"));
