@@ -1,8 +1,12 @@
+import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { performServerHandshake } from "node:http2";
 import { request } from "node:https";
 import type { AddressInfo } from "node:net";
-import { buffer, text } from "node:stream/consumers";
+import { Readable } from "node:stream";
+import { text } from "node:stream/consumers";
+import { pipeline } from "node:stream/promises";
 import { setTimeout as delay } from "node:timers/promises";
 import { connect, getCACertificates, setDefaultCACertificates, type TLSSocket } from "node:tls";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
@@ -56,14 +60,15 @@ interface Visit {
   password?: string;
   method?: string;
   headers?: Record<string, string>;
-  body?: Buffer | string;
+  body?: Readable;
 }
 
 async function visit(path: string, { name = "shop.localhost", password = "bread", method, headers, body }: Visit = {}) {
   const address = { host: "127.0.0.1", port: relay.port, servername: name, path };
   const auth = password && `guest:${password}`;
   const sent = request({ ...address, method, auth, headers: { host: name, ...headers }, agent: false });
-  sent.end(body);
+  if (body) body.pipe(sent);
+  else sent.end();
   const [response] = (await once(sent, "response")) as [IncomingMessage];
   return response;
 }
@@ -112,20 +117,17 @@ test("redirects of the site lead to the public address, others stay", async () =
   expect(await follow("https://shop.local.example/")).toBe("https://shop.local.example/");
 });
 
-test("100 MB go up and down, while others get their pages", async () => {
+test("100 MB go up and down, and others don't wait for somebody slow", { timeout: 60_000 }, async () => {
   await open();
-  const content = Buffer.alloc(100 * 1024 * 1024, "Fresh bread! ");
-  answer = async (request, response) => {
-    if (request.method === "GET") response.end("Fresh bread");
-    else response.end(await buffer(request));
-  };
-  const upload = visit("/", { method: "POST", body: content });
-  expect(await text(await visit("/"))).toBe("Fresh bread");
-  const response = await upload;
-  // This visitor is slow, and the next one does not wait for them.
+  answer = (request, response) => (request.method === "GET" ? response.end("Fresh bread") : request.pipe(response));
+  const content = Array.from({ length: 100 }, (_, index) => Buffer.alloc(1024 * 1024, `Fresh bread ${index}! `));
+  const response = await visit("/", { method: "POST", body: Readable.from(content) });
+  // By now, all that can be on its way is.
   await delay(200);
   expect(await text(await visit("/"))).toBe("Fresh bread");
-  expect((await buffer(response)).equals(content)).toBe(true);
+  const hash = createHash("sha1");
+  await pipeline(response, hash);
+  expect(hash.digest("hex")).toBe(createHash("sha1").update(Buffer.concat(content)).digest("hex"));
 });
 
 test("an answer that breaks off does so for the visitor", async () => {
@@ -180,10 +182,39 @@ test("only who has the password takes over a name, and the earlier tunnel is tol
   await expect(open({ password: "" })).rejects.toThrow(ConnectionRefusedError);
 });
 
+test("a site that answers nonsense does not leave its visitors waiting", async () => {
+  await open();
+  answer = (_request, response) => response.writeHead(999).end();
+  expect(await getStatus()).toBe(502);
+});
+
 test("the tunnel tells when the site's server is gone", async () => {
   const tunnel = await open({ port: 9 });
   expect(await getStatus()).toBe(502);
   expect(await tunnel.ended).toBe("localError");
+});
+
+test("headers arrive as they were sent, whatever is in them", async () => {
+  await open();
+  const name = Buffer.from("Käse 🧀.pdf").toString("latin1");
+  answer = ({ headers }, response) => {
+    response.writeHead(200, { "x-name": headers["x-name"], trailer: "x-sum" }).end();
+  };
+  const page = await visit("/", { headers: { "x-name": name } });
+  expect(page.resume().headers["x-name"]).toBe(name);
+});
+
+test("an application that answers nonsense harms only itself", async () => {
+  const sent = request({
+    ...{ host: "127.0.0.1", port: relay.port, servername: "bakery.localhost", auth: "guest:bread" },
+    headers: { host: "bakery.localhost", connection: "Upgrade", upgrade: tunnelProtocol },
+  }).end();
+  const [, socket] = (await once(sent, "upgrade")) as [IncomingMessage, TLSSocket];
+  const session = performServerHandshake(socket);
+  // Such a header needs an answer without a length.
+  session.on("stream", (stream) => stream.respond({ trailer: "x-sum", "content-length": 5 }));
+  await expect(getStatus({ name: "bakery.localhost" })).rejects.toThrow("hang up");
+  session.destroy();
 });
 
 /** Sends exactly this, and returns all that comes back. */

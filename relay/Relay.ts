@@ -144,7 +144,8 @@ export class Relay implements AsyncDisposable {
     const earlier = this.#tunnels.get(name)?.session;
     earlier?.goaway(takenOver);
     earlier?.destroy();
-    const session = connect(`https://${name}`, { createConnection: () => socket, settings: tunnelSettings });
+    // Each request names its host itself.
+    const session = connect("https://localhost", { createConnection: () => socket, settings: tunnelSettings });
     const tunnel = { session, authorization };
     this.#tunnels.set(name, tunnel);
     watchTunnel(session);
@@ -233,7 +234,13 @@ function ask(
 }
 
 function passOn(answer: IncomingHttpHeaders, stream: ClientHttp2Stream, response: ServerResponse): void {
-  response.writeHead(Number(answer[":status"]), selectPassedOn(answer));
+  try {
+    response.writeHead(Number(answer[":status"]), selectPassedOn(answer));
+  } catch {
+    // The application belongs to strangers, and may answer what can't be passed on.
+    response.destroy();
+    return;
+  }
   // An answer that breaks off breaks off for the visitor too.
   pipeline(stream, response, () => undefined);
 }

@@ -1,8 +1,8 @@
-import { setTimeout as delay } from "node:timers/promises";
 import { describeReason } from "../../../node/describeReason.ts";
 import type { LiveLinkState } from "../../../shared/types/LiveLink.ts";
 import { ConnectionRefusedError } from "./ConnectionRefusedError.ts";
 import type { Tunnel } from "./openTunnel.ts";
+import { unlessAborted } from "./unlessAborted.ts";
 
 /** An open way from a public address to a site. */
 export interface Connection {
@@ -107,7 +107,8 @@ export class LiveLink {
     const endMs = Date.now() + longestReconnectMs;
     let reason = "";
     for (let [seconds, next] = [1, 2]; ; [seconds, next] = [next, seconds + next]) {
-      await delay(Math.min(seconds * 1000, endMs - Date.now()), undefined, { signal });
+      const waitMs = Math.min(seconds * 1000, endMs - Date.now());
+      await unlessAborted(new Promise((resolve) => setTimeout(resolve, waitMs)), signal);
       if (Date.now() >= endMs) throw new Error(`The connection was lost, and did not come back in a minute. ${reason}`);
       try {
         return await this.#connect();

@@ -9,6 +9,7 @@ import { findSite } from "../../sites/registry/findSite.ts";
 import type { HubTunnels, TunnelInput } from "./HubTunnels.ts";
 import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
 import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
+import { unlessAborted } from "./unlessAborted.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -240,10 +241,4 @@ function toPublicAddress(name: string, cluster: string): URL {
   if (!/^[\w-]+(\.[\w-]+)+(:\d+)?$/.test(host))
     throw new Error(`The hub has given an address that can't be: "${host}".`);
   return new URL(`https://${host}`);
-}
-
-async function unlessAborted<Result>(task: Promise<Result>, signal: AbortSignal): Promise<Result> {
-  const { promise: aborted, reject } = Promise.withResolvers<never>();
-  signal.addEventListener("abort", () => reject(signal.reason as Error));
-  return await Promise.race([task, aborted]);
 }
