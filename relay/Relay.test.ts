@@ -205,10 +205,9 @@ test("headers arrive as they were sent, whatever is in them", async () => {
 });
 
 test("an application that answers nonsense harms only itself", async () => {
-  const sent = request({
-    ...{ host: "127.0.0.1", port: relay.port, servername: "bakery.localhost", auth: "guest:bread" },
-    headers: { host: "bakery.localhost", connection: "Upgrade", upgrade: tunnelProtocol },
-  }).end();
+  const headers = { host: "bakery.localhost", connection: "Upgrade", upgrade: tunnelProtocol };
+  const address = { host: "127.0.0.1", port: relay.port, servername: "bakery.localhost" };
+  const sent = request({ ...address, headers, auth: "guest:bread" }).end();
   const [, socket] = (await once(sent, "upgrade")) as [IncomingMessage, TLSSocket];
   const session = performServerHandshake(socket);
   // Such a header needs an answer without a length.

@@ -32,6 +32,7 @@ afterAll(async () => {
 
 let fixture: SiteFixture;
 let hub: HubTunnels;
+const createTunnelRequest = vi.fn<HubTunnels["createTunnelRequest"]>();
 let links: LiveLinksService;
 let site: Site;
 let helper: string;
@@ -42,7 +43,7 @@ function createLinks(): LiveLinksService {
   const services = Object.create(fixture.services, {
     addIpcAsyncListener: { value: () => {} },
     liveLinksMuPlugin: { value: liveLinksMuPlugin },
-    orvelHubAPI: { value: hub },
+    orvelHubAPI: { value: { ...hub, createTunnelRequest } },
   });
   const created = new LiveLinksService(services as typeof fixture.services);
   created.listen();
@@ -57,6 +58,7 @@ beforeEach(() => {
   fixture.running.add("shop");
   helper = join(site.paths.webRoot, "wp-content", "mu-plugins", "orvel-by-tarnwell-live-link-helper.php");
   hub = askHub(outside.hub);
+  createTunnelRequest.mockReset().mockImplementation((input) => hub.createTunnelRequest(input));
   links = createLinks();
 });
 afterEach(async () => {
@@ -65,8 +67,11 @@ afterEach(async () => {
 });
 
 const getSettings = () => fixture.services.siteData.getSite("shop")!.liveLinkSettings;
-const readLink = (name = getSettings()!.subdomain) =>
-  readStatus(new URL(`https://${name}.${outside.hub.clusterUrl}`), new AbortController().signal);
+/** How the site's public address answers visitors without a password. */
+const readLink = () => {
+  const name = getSettings()?.subdomain ?? "quiet-oven-1";
+  return readStatus(new URL(`https://${name}.${outside.hub.clusterUrl}`), new AbortController().signal);
+};
 
 test("a link has the address and the password that the hub gave, until it is stopped", async () => {
   const state = (await links.start(site))!;
@@ -94,14 +99,12 @@ test("a link whose line breaks comes back by itself", async () => {
 /** Resolves when the hub is asked the next time. It gives its answer only when that is called. */
 function holdHub(): Promise<() => void> {
   const { promise: asked, resolve: onAsked } = Promise.withResolvers<() => void>();
-  const { createTunnelRequest } = hub;
-  hub.createTunnelRequest = async (input) => {
-    hub.createTunnelRequest = createTunnelRequest;
+  createTunnelRequest.mockImplementationOnce(async (input) => {
     const { promise: released, resolve: release } = Promise.withResolvers<void>();
     onAsked(release);
     await released;
-    return await createTunnelRequest(input);
-  };
+    return await hub.createTunnelRequest(input);
+  });
   return asked;
 }
 
@@ -149,16 +152,14 @@ test.each(Object.keys(moments).flatMap((moment) => Object.keys(ends).map((end) =
   "a link that is %s %s does not open any more",
   async (end, moment) => {
     const goOn = await moments[moment as keyof typeof moments]();
-    const { createTunnelRequest } = hub;
-    const askedAgain = vi.fn<typeof createTunnelRequest>(createTunnelRequest);
-    hub.createTunnelRequest = askedAgain;
+    const { length } = createTunnelRequest.mock.calls;
     await ends[end as keyof typeof ends]();
     goOn();
     // The first try to connect again would come after a second.
-    await delay(1200);
+    await delay(moment.includes("again") ? 1200 : 50);
     expect([existsSync(helper), links.getProcesses(), fixture.errors]).toEqual([false, {}, []]);
-    expect(askedAgain).not.toHaveBeenCalled();
-    if (getSettings()) expect(await readLink()).toBe(404);
+    expect(createTunnelRequest.mock.calls).toHaveLength(length);
+    expect(await readLink()).toBe(404);
   },
 );
 

@@ -6,7 +6,7 @@ import type { LiveLinkSettings, LiveLinkState, TunnelRequest } from "../../../sh
 import { gql } from "../../platform/graphql/gql.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import type { HubTunnels, TunnelInput } from "./HubTunnels.ts";
+import type { HubTunnels } from "./HubTunnels.ts";
 import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
 import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
 import { unlessAborted } from "./unlessAborted.ts";
@@ -64,7 +64,7 @@ export class LiveLinksService {
   }
 
   listen(): void {
-    const { addIpcAsyncListener, desktopShell, graphql, liveLinksMuPlugin, siteData } = this.#services;
+    const { addIpcAsyncListener, desktopShell, graphql, liveLinksMuPlugin } = this.#services;
     this.#leftoversRemoved = liveLinksMuPlugin.removeLeftovers();
     addIpcAsyncListener("liveLinks:regenerateURL", (siteId) => this.regenerateURL(siteId));
     addIpcAsyncListener("liveLinks:updateAuth", (change) => this.updateAuth(change));
@@ -81,11 +81,11 @@ export class LiveLinksService {
         startLiveLink: async (_parent: unknown, site: { id: string }) => {
           const link = await this.start(site);
           if (!link) throw new Error("The Live Link did not start.");
-          return findSite(siteData, site.id).liveLinkSettings;
+          return this.#getSettings(site.id);
         },
         stopLiveLink: async (_parent: unknown, site: { id: string }) => {
           await this.stop(site);
-          return findSite(siteData, site.id).liveLinkSettings;
+          return this.#getSettings(site.id);
         },
       },
     });
@@ -115,16 +115,16 @@ export class LiveLinksService {
     return Object.fromEntries([...this.#links].flatMap(([id, { state }]) => (state ? [[id, state]] : [])));
   }
 
-  /** Asks the hub for a public address: the one that the site had before, if it is still free. */
+  /** Asks the hub for a public address: the one that the site had before, if nobody else has it now. */
   async createTunnelRequest({ id }: Pick<Site, "id">): Promise<TunnelRequest> {
-    const settings = findSite(this.#services.siteData, id).liveLinkSettings;
-    const input = settings && (await this.#describeWish(settings));
-    const hub = this.#hub;
-    const request = await hub.createTunnelRequest(input).catch(async (error: unknown) => {
-      if (!String(error).includes("The supplied domain name is not available.")) throw error;
-      const { subdomain } = await hub.getAvailableSubdomain();
-      return await hub.createTunnelRequest({ ...input, name: subdomain });
-    });
+    const settings = this.#getSettings(id);
+    const hasAddress = !settings || settings.subdomain;
+    const request = await this.#askHub(hasAddress ? settings : await this.#chooseAddress(id)).catch(
+      async (error: unknown) => {
+        if (!String(error).includes("The supplied domain name is not available.")) throw error;
+        return await this.#askHub(await this.#chooseAddress(id));
+      },
+    );
     const { username, password } = request.auth.credentials;
     this.#saveSettings(id, {
       subdomain: request.subdomain.name,
@@ -137,17 +137,18 @@ export class LiveLinksService {
   /** Gives the site another public address for its next link. A failure is only logged. */
   async regenerateURL(siteId: string): Promise<void> {
     try {
-      const available = await this.#hub.getAvailableSubdomain();
-      const settings = findSite(this.#services.siteData, siteId).liveLinkSettings;
-      this.#saveSettings(siteId, { ...available, ...settings, subdomain: available.subdomain });
+      this.#saveSettings(siteId, await this.#chooseAddress(siteId));
     } catch (error) {
       this.#logger.error("The site could not get another public address.", { siteId, error });
     }
   }
 
   updateAuth({ siteId, username, password }: { siteId: string; username: string; password: string }): void {
-    const settings = findSite(this.#services.siteData, siteId).liveLinkSettings;
-    this.#saveSettings(siteId, { ...settings, basicAuthUsername: username, basicAuthPassword: password });
+    this.#saveSettings(siteId, {
+      ...this.#getSettings(siteId),
+      basicAuthUsername: username,
+      basicAuthPassword: password,
+    });
   }
 
   get #hub(): HubTunnels {
@@ -219,10 +220,21 @@ export class LiveLinksService {
     }
   }
 
-  async #describeWish(settings: LiveLinkSettings): Promise<TunnelInput> {
-    const { basicAuthUsername: username, basicAuthPassword: password } = settings;
-    const name = settings.subdomain ?? (await this.#hub.getAvailableSubdomain()).subdomain;
-    return { generated: false, name, auth: { type: "basic", credentials: { username, password } } };
+  async #askHub(settings?: LiveLinkSettings): Promise<TunnelRequest> {
+    if (!settings) return await this.#hub.createTunnelRequest();
+    const { subdomain, basicAuthUsername: username, basicAuthPassword: password } = settings;
+    const auth = { type: "basic", credentials: { username, password } } as const;
+    return await this.#hub.createTunnelRequest({ generated: false, name: subdomain!, auth });
+  }
+
+  /** The settings with another address. The password comes with the first one, and stays. */
+  async #chooseAddress(siteId: string): Promise<LiveLinkSettings> {
+    const available = await this.#hub.getAvailableSubdomain();
+    return { ...available, ...this.#getSettings(siteId), subdomain: available.subdomain };
+  }
+
+  #getSettings(siteId: string): LiveLinkSettings | undefined {
+    return findSite(this.#services.siteData, siteId).liveLinkSettings;
   }
 
   #saveSettings(siteId: string, liveLinkSettings: LiveLinkSettings): void {
