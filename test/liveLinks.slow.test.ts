@@ -1,0 +1,72 @@
+import { existsSync } from "node:fs";
+import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { LiveLinkSettings } from "../app/shared/types/LiveLink.ts";
+import { startStandIns } from "./standIns/startStandIns.ts";
+import { addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
+import { openAt } from "./support/openAt.ts";
+import { Orvel } from "./support/startOrvel.ts";
+import { visitLink } from "./support/visitLink.ts";
+
+const hasHub = existsSync(join(import.meta.dirname, "../app/main/accounts/hub"));
+
+test.skipIf(!hasHub)(
+  "a site works under its public address, and keeps nothing of it",
+  { timeout: 120_000 },
+  async () => {
+    await using outside = await startStandIns("hub");
+    const { hub, environment } = outside;
+    const home = await mkdtemp(join(tmpdir(), "orvel-"));
+    const { access_token: accessToken, refresh_token: refreshToken } = hub.signIn.issueTokens();
+    await mkdir(join(home, "Orvel"));
+    const tokens = { accessToken, refreshToken, expiration: Date.now() + 3_600_000 };
+    await writeFile(join(home, "Orvel", "hub-api.json"), JSON.stringify(tokens));
+    const killed = await Orvel.start({ home, environment });
+    const { id, path } = await addSite(killed, "shop");
+    const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
+
+    const order = async (orvel: Orvel, name: "startLiveLink" | "stopLiveLink" | "startSite") => {
+      const query = `mutation ($id: ID!) { ${name}(id: $id) { ${name === "startSite" ? "id" : "subdomain basicAuthUsername basicAuthPassword"} } }`;
+      return (await askOrvel<Record<string, LiveLinkSettings>>(orvel, query, { id }))[name]!;
+    };
+    const settings = await order(killed, "startLiveLink");
+    const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
+      visitLink(settings, hub.clusterUrl, place, more);
+    const address = `https://${settings.subdomain}.${hub.clusterUrl}`;
+
+    const page = await visit("/hello-world/");
+    expect(page.text).toContain(`<link rel="canonical" href="${address}/hello-world/"`);
+    // What comes back as part of an address is right as it is.
+    expect(page.text.replaceAll("embed?url=https%3A%2F%2Fshop.local", "")).not.toContain("shop.local");
+
+    const form = { log: "ann", pwd: "bread", redirect_to: `${address}/wp-admin/post-new.php`, testcookie: "1" };
+    const signIn = await visit("/wp-login.php", { content: form, headers: { cookie: "wordpress_test_cookie=1" } });
+    expect([signIn.status, signIn.headers.location]).toEqual([302, `${address}/wp-admin/post-new.php`]);
+    const cookie = signIn.headers["set-cookie"]!.map((line) => line.split(";")[0]).join("; ");
+    const editor = await visit("/wp-admin/post-new.php", { headers: { cookie } });
+    const [, nonce = ""] = /createNonceMiddleware\( "(\w+)" \)/.exec(editor.text) ?? [];
+    const post = JSON.stringify({ title: "Jam", status: "publish", content: `<img src="${address}/jam.jpg">` });
+    const saved = await visit("/wp-json/wp/v2/posts", { content: post, headers: { cookie, "x-wp-nonce": nonce } });
+    expect(saved.status).toBe(201);
+    expect(JSON.parse(saved.text)).toMatchObject({ content: { raw: `<img src="${address}/jam.jpg">` } });
+
+    killed.process.kill("SIGKILL");
+    await killed.ended();
+    expect((await visit("/")).status).toBe(404);
+    expect(existsSync(helper)).toBe(true);
+
+    await using next = await Orvel.start({ home, environment });
+    await order(next, "startSite");
+    expect(existsSync(helper)).toBe(false);
+    expect(await order(next, "startLiveLink")).toEqual(settings);
+    expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
+    const { httpPort } = await findSite(next, "shop");
+    expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
+    await order(next, "stopLiveLink");
+    expect((await visit("/jam/")).status).toBe(404);
+    expect(existsSync(helper)).toBe(false);
+  },
+);
