@@ -1,15 +1,12 @@
 import { existsSync } from "node:fs";
-import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { LiveLinkSettings } from "../app/shared/types/LiveLink.ts";
 import { startStandIns } from "./standIns/startStandIns.ts";
 import { addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
+import { startSignedIn, switchLiveLink, visitLink } from "./support/liveLinks.ts";
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
-import { visitLink } from "./support/visitLink.ts";
 
 const hasHub = existsSync(join(import.meta.dirname, "../app/main/accounts/hub"));
 
@@ -19,20 +16,11 @@ test.skipIf(!hasHub)(
   async () => {
     await using outside = await startStandIns("hub");
     const { hub, environment } = outside;
-    const home = await mkdtemp(join(tmpdir(), "orvel-"));
-    const { access_token: accessToken, refresh_token: refreshToken } = hub.signIn.issueTokens();
-    await mkdir(join(home, "Orvel"));
-    const tokens = { accessToken, refreshToken, expiration: Date.now() + 3_600_000 };
-    await writeFile(join(home, "Orvel", "hub-api.json"), JSON.stringify(tokens));
-    const killed = await Orvel.start({ home, environment });
+    const killed = await startSignedIn(outside);
     const { id, path } = await addSite(killed, "shop");
     const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
 
-    const order = async (orvel: Orvel, name: "startLiveLink" | "stopLiveLink" | "startSite") => {
-      const query = `mutation ($id: ID!) { ${name}(id: $id) { ${name === "startSite" ? "id" : "subdomain basicAuthUsername basicAuthPassword"} } }`;
-      return (await askOrvel<Record<string, LiveLinkSettings>>(orvel, query, { id }))[name]!;
-    };
-    const settings = await order(killed, "startLiveLink");
+    const settings = await switchLiveLink(killed, id, "startLiveLink");
     const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
       visitLink(settings, hub.clusterUrl, place, more);
     const address = `https://${settings.subdomain}.${hub.clusterUrl}`;
@@ -58,14 +46,14 @@ test.skipIf(!hasHub)(
     expect((await visit("/")).status).toBe(404);
     expect(existsSync(helper)).toBe(true);
 
-    await using next = await Orvel.start({ home, environment });
-    await order(next, "startSite");
+    await using next = await Orvel.start({ home: killed.home, environment });
+    await askOrvel(next, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id });
     expect(existsSync(helper)).toBe(false);
-    expect(await order(next, "startLiveLink")).toEqual(settings);
+    expect(await switchLiveLink(next, id, "startLiveLink")).toEqual(settings);
     expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
     const { httpPort } = await findSite(next, "shop");
     expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
-    await order(next, "stopLiveLink");
+    await switchLiveLink(next, id, "stopLiveLink");
     expect((await visit("/jam/")).status).toBe(404);
     expect(existsSync(helper)).toBe(false);
   },

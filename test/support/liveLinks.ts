@@ -1,8 +1,34 @@
 import { once } from "node:events";
 import type { IncomingMessage } from "node:http";
+import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
 import { type Agent, request } from "node:https";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import type { LiveLinkSettings } from "../../app/shared/types/LiveLink.ts";
+import type { Outside } from "../standIns/startStandIns.ts";
+import { askOrvel } from "./askOrvel.ts";
+import { Orvel } from "./startOrvel.ts";
+
+/** Starts an application whose user is signed in to the hub. */
+export async function startSignedIn({ environment, hub }: Outside<"hub">): Promise<Orvel> {
+  const home = await mkdtemp(join(tmpdir(), "orvel-"));
+  const { access_token: accessToken, refresh_token: refreshToken, expires_in: seconds } = hub.signIn.issueTokens();
+  const tokens = { accessToken, refreshToken, expiration: Date.now() + seconds * 1000 };
+  await mkdir(join(home, "Orvel"));
+  await writeFile(join(home, "Orvel", "hub-api.json"), JSON.stringify(tokens));
+  return await Orvel.start({ home, environment });
+}
+
+/** Done when the link is open or closed. */
+export async function switchLiveLink(
+  orvel: Orvel,
+  id: string,
+  order: "startLiveLink" | "stopLiveLink",
+): Promise<LiveLinkSettings> {
+  const query = `mutation ($id: ID!) { ${order}(id: $id) { subdomain basicAuthUsername basicAuthPassword } }`;
+  return (await askOrvel<Record<string, LiveLinkSettings>>(orvel, query, { id }))[order]!;
+}
 
 interface Visit {
   /** Sent like an HTML form, or as JSON if it is a text. */
