@@ -1,0 +1,202 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
+import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
+import { handleStartSite } from "../../_actions/handleStartSite.ts";
+import { CopyButton } from "../../_components/buttons/CopyButton.tsx";
+import { IconButton } from "../../_components/buttons/IconButton.tsx";
+import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
+import { TextButton } from "../../_components/buttons/TextButton.tsx";
+import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
+import { Banner } from "../../_components/feedback/Banner.tsx";
+import { Drawer } from "../../_components/feedback/Drawer.tsx";
+import { OfflineBanner } from "../../_components/feedback/OfflineBanner.tsx";
+import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
+import { RefreshIcon } from "../../_components/icons/icons.tsx";
+import { SpinnerIcon } from "../../_components/icons/SpinnerIcon.tsx";
+import { CopyInput } from "../../_components/inputs/CopyInput.tsx";
+import { Switch } from "../../_components/inputs/Switch.tsx";
+import { TableList } from "../../_components/lists/TableList.tsx";
+import { TableListRow } from "../../_components/lists/TableListRow.tsx";
+import { Text } from "../../_components/text/Text.tsx";
+import { Title } from "../../_components/text/Title.tsx";
+import { ipcAsync } from "../../_helpers/ipcAsync.ts";
+import { BannerStoreDomain } from "../../_stores/BannerStore.ts";
+import { useRootStores } from "../../_stores/useRootStores.ts";
+import type { SiteRouteChildrenProps } from "../routeChildrenProps.ts";
+import { isValidPassword, isValidUsername } from "./checkCredentials.ts";
+import styles from "./liveLinks.module.css";
+import { liveLinkHint, progressTexts } from "./texts.ts";
+import type { LiveLinkProps } from "./useLiveLink.ts";
+
+type LiveLinksContentProps = Pick<SiteRouteChildrenProps, "site" | "siteStatus"> & LiveLinkProps;
+
+const bannerId = "updated-auth-banner";
+const locked = "Disable Live Link to edit";
+const usernameHints = ["Between 5 - 20 characters"];
+const passwordHints = [...usernameHints, "Allowed special characters: @, #, $, %, !, &, or *"];
+
+/** The tool that makes a site public, and changes where and for whom. */
+export const LiveLinksContent = observer(function LiveLinksContent(props: LiveLinksContentProps) {
+  const { site, siteStatus, tunnelStatus: status, tunnelHostname: hostname = "", enableTunnel, disableTunnel } = props;
+  const { tunnelUsername: username = "", tunnelPassword: password = "" } = props;
+  const { $banner, $offline } = useRootStores().$root;
+  const { offline } = $offline;
+  useEffect(() => () => $banner.removeBanner(bannerId), [$banner]);
+  const progress = status === "enabling" || status === "disabling" ? progressTexts[status] : undefined;
+
+  const toggle = async () => {
+    if (siteStatus === "halted") await handleStartSite(site, ANALYTICS_LOCATION.LIVE_LINKS);
+    await (status === "disabled" ? enableTunnel() : disableTunnel());
+  };
+  const sharingText = `Open Live Link:
+https://${hostname}
+
+If prompted, enter the information below.
+
+Username: ${username}
+
+Password: ${password}`;
+
+  return (
+    <div className={styles.pane}>
+      <OfflineBanner offline={offline} />
+      <div className={styles.head}>
+        <Title size="medium">Live Links</Title>
+        {progress ? (
+          <span className={styles.progress} role="status">
+            <SpinnerIcon /> {progress}
+          </span>
+        ) : (
+          <Switch
+            aria-label="Live Links"
+            checked={status === "enabled"}
+            disabled={!status}
+            onChange={() => void toggle().catch(reportError)}
+          />
+        )}
+      </div>
+      <Text size="small" dimmed>
+        {liveLinkHint}{" "}
+        <TextButtonExternal inline href={ORVELWP_LINKS.LIVE_LINKS}>
+          Learn more
+        </TextButtonExternal>
+      </Text>
+      <TableList>
+        <TableListRow label="URL">
+          <Address siteId={site.id} hostname={hostname} isEditable={status === "disabled"} offline={offline} />
+          <Tooltip content="Copy to clipboard">
+            <CopyButton iconOnly text={hostname} />
+          </Tooltip>
+        </TableListRow>
+        {/* Begins anew with what the link really has, whenever that or the link changes. */}
+        <Credentials
+          key={[site.id, status, username, password].join("\n")}
+          siteId={site.id}
+          username={username}
+          password={password}
+          isEditable={status === "disabled"}
+        />
+      </TableList>
+      <div className={styles.head}>
+        <Title size="medium">Details for sharing</Title>
+        <Tooltip content="Copy to clipboard">
+          <CopyButton iconOnly text={sharingText} />
+        </Tooltip>
+      </div>
+      <p className={styles.sharing}>{sharingText}</p>
+    </div>
+  );
+});
+
+interface AddressProps {
+  siteId: string;
+  hostname: string;
+  isEditable: boolean;
+  offline: boolean;
+}
+
+function Address({ siteId, hostname, isEditable, offline }: AddressProps) {
+  const [isChanging, setIsChanging] = useState(false);
+  if (!isEditable) {
+    return (
+      <Tooltip content={locked}>
+        <TextButtonExternal href={`https://${hostname}`}>{hostname}</TextButtonExternal>
+      </Tooltip>
+    );
+  }
+  const change = async () => {
+    setIsChanging(true);
+    await ipcAsync("liveLinks:regenerateURL", siteId).finally(() => setIsChanging(false));
+  };
+  return (
+    <>
+      <span className={styles.address} data-changing={isChanging}>
+        {hostname}
+      </span>
+      <Tooltip content={offline ? "Check internet connection" : "Generate new URL"}>
+        <IconButton
+          aria-label="Generate new URL"
+          icon={<RefreshIcon />}
+          disabled={offline || isChanging}
+          onClick={() => void change().catch(reportError)}
+        />
+      </Tooltip>
+    </>
+  );
+}
+
+interface CredentialsProps {
+  siteId: string;
+  username: string;
+  password: string;
+  isEditable: boolean;
+}
+
+function Credentials({ siteId, username, password, isEditable }: CredentialsProps) {
+  const { $banner } = useRootStores().$root;
+  const [edited, setEdited] = useState<{ username: string; password: string }>();
+  const shown = edited ?? { username, password };
+  const isValid = { username: isValidUsername(shown.username), password: isValidPassword(shown.password) };
+  const edit = (change: Partial<typeof shown>) => {
+    $banner.removeBanner(bannerId);
+    setEdited({ ...shown, ...change });
+  };
+  const save = async () => {
+    await ipcAsync("liveLinks:updateAuth", { siteId, ...shown });
+    setEdited(undefined);
+    const component = (
+      <Banner variant="success" onDismiss={() => $banner.removeBanner(bannerId)}>
+        Live Links details updated.
+      </Banner>
+    );
+    $banner.addBanner({ id: bannerId, domain: BannerStoreDomain.SITEINFO, component });
+  };
+  const field = (name: "username" | "password", label: string, hintList: string[]) => (
+    <TableListRow label={label}>
+      <Tooltip content={locked} hideTooltip={isEditable}>
+        <CopyInput
+          aria-label={label}
+          value={shown[name]}
+          hintList={hintList}
+          // What the hub gave needs no correction.
+          invalid={edited !== undefined && !isValid[name]}
+          disabled={!isEditable}
+          onChange={(event) => edit({ [name]: event.target.value })}
+        />
+      </Tooltip>
+    </TableListRow>
+  );
+  return (
+    <>
+      {field("username", "Username", usernameHints)}
+      {field("password", "Password", passwordHints)}
+      <Drawer isOpen={edited !== undefined} aria-label="Unsaved changes">
+        <PrimaryButton disabled={!isValid.username || !isValid.password} onClick={() => void save().catch(reportError)}>
+          Save changes
+        </PrimaryButton>
+        <TextButton onClick={() => setEdited(undefined)}>Cancel</TextButton>
+      </Drawer>
+    </>
+  );
+}
