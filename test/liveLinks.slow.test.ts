@@ -1,9 +1,14 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { LiveLinkSettings } from "../app/shared/types/LiveLink.ts";
+import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { startStandIns } from "./standIns/startStandIns.ts";
 import { addSite, findSite } from "./support/addSite.ts";
+import { answerConsent } from "./support/answerConsent.ts";
 import { askOrvel } from "./support/askOrvel.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { createSite } from "./support/createSite.ts";
 import { startSignedIn, switchLiveLink, visitLink } from "./support/liveLinks.ts";
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -58,3 +63,48 @@ test.skipIf(!hasHub)(
     expect(existsSync(helper)).toBe(false);
   },
 );
+
+test.skipIf(!hasHub)("people open a link for a stopped site, and change what visitors need", async () => {
+  await using outside = await startStandIns("hub");
+  await using orvel = await startSignedIn(outside);
+  const address = await orvel.nextWindow();
+  await answerConsent(orvel);
+  await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
+  await createSite(orvel, "shop", { "index.php": "Fresh bread" });
+  await using browser = await launchBrowser();
+  const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  page.setDefaultTimeout(10_000);
+  await page.goto(address);
+  await page.evaluate(() => {
+    window.desktopShell.emit("selectSite", "shop", true, true);
+    window.desktopShell.send("orvelHubAPI:getMe");
+  });
+  const visit = async (changes?: Partial<LiveLinkSettings>) => {
+    const { shop } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
+    return await visitLink({ ...shop!.liveLinkSettings!, ...changes }, outside.hub.clusterUrl, "/");
+  };
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+  await button("Enable").click();
+  await button("Live Link").click();
+  expect((await visit()).text).toBe("Fresh bread");
+  await page.getByRole("dialog").getByRole("link").click();
+  const opened = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
+  await expect.poll(opened).toMatch(/^https:\/\/quiet-oven-\d+\.localhost/);
+
+  await button("Edit details").click();
+  const field = page.getByRole("textbox", { name: "Username" });
+  expect(await field.isDisabled()).toBe(true);
+  await page.getByRole("switch", { name: "Live Links" }).click();
+  await field.fill("spring_");
+  expect(await button("Save changes").isDisabled()).toBe(true);
+  await field.fill("spring");
+  await button("Save changes").click();
+  await page.getByText("Live Links details updated.").waitFor();
+  const { status } = await visit();
+  expect(status).toBe(404);
+  await page.getByRole("switch", { name: "Live Links" }).click();
+  await button("Live Link").waitFor();
+  expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
+  expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
+});

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
@@ -82,27 +82,21 @@ Password: ${password}`;
           Learn more
         </TextButtonExternal>
       </Text>
-      <TableList>
+      {/* Begins anew with what the link really has, whenever that or the link changes. */}
+      <Details
+        key={[site.id, status, username, password].join("\n")}
+        siteId={site.id}
+        username={username}
+        password={password}
+        isEditable={status === "disabled"}
+      >
         <TableListRow label="URL">
           <Address siteId={site.id} hostname={hostname} isEditable={status === "disabled"} offline={offline} />
-          <Tooltip content="Copy to clipboard">
-            <CopyButton iconOnly text={hostname} />
-          </Tooltip>
         </TableListRow>
-        {/* Begins anew with what the link really has, whenever that or the link changes. */}
-        <Credentials
-          key={[site.id, status, username, password].join("\n")}
-          siteId={site.id}
-          username={username}
-          password={password}
-          isEditable={status === "disabled"}
-        />
-      </TableList>
+      </Details>
       <div className={styles.head}>
         <Title size="medium">Details for sharing</Title>
-        <Tooltip content="Copy to clipboard">
-          <CopyButton iconOnly text={sharingText} />
-        </Tooltip>
+        <Copy text={sharingText} />
       </div>
       <p className={styles.sharing}>{sharingText}</p>
     </div>
@@ -118,20 +112,23 @@ interface AddressProps {
 
 function Address({ siteId, hostname, isEditable, offline }: AddressProps) {
   const [isChanging, setIsChanging] = useState(false);
-  if (!isEditable) {
-    return (
-      <Tooltip content={locked}>
-        <TextButtonExternal href={`https://${hostname}`}>{hostname}</TextButtonExternal>
-      </Tooltip>
-    );
-  }
   const change = async () => {
     setIsChanging(true);
     await ipcAsync("liveLinks:regenerateURL", siteId).finally(() => setIsChanging(false));
   };
+  if (!isEditable) {
+    return (
+      <span className={styles.address}>
+        <Tooltip content={locked}>
+          <TextButtonExternal href={`https://${hostname}`}>{hostname}</TextButtonExternal>
+        </Tooltip>
+        <Copy text={hostname} />
+      </span>
+    );
+  }
   return (
-    <>
-      <span className={styles.address} data-changing={isChanging}>
+    <span className={styles.address}>
+      <span className={styles.value} data-changing={isChanging}>
         {hostname}
       </span>
       <Tooltip content={offline ? "Check internet connection" : "Generate new URL"}>
@@ -142,18 +139,29 @@ function Address({ siteId, hostname, isEditable, offline }: AddressProps) {
           onClick={() => void change().catch(reportError)}
         />
       </Tooltip>
-    </>
+      <Copy text={hostname} />
+    </span>
   );
 }
 
-interface CredentialsProps {
+function Copy({ text }: { text: string }) {
+  return (
+    <Tooltip content="Copy to clipboard">
+      <CopyButton iconOnly text={text} />
+    </Tooltip>
+  );
+}
+
+interface DetailsProps {
   siteId: string;
   username: string;
   password: string;
   isEditable: boolean;
+  /** Rows above those for user name and password. */
+  children: ReactNode;
 }
 
-function Credentials({ siteId, username, password, isEditable }: CredentialsProps) {
+function Details({ siteId, username, password, isEditable, children }: DetailsProps) {
   const { $banner } = useRootStores().$root;
   const [edited, setEdited] = useState<{ username: string; password: string }>();
   const shown = edited ?? { username, password };
@@ -189,8 +197,11 @@ function Credentials({ siteId, username, password, isEditable }: CredentialsProp
   );
   return (
     <>
-      {field("username", "Username", usernameHints)}
-      {field("password", "Password", passwordHints)}
+      <TableList>
+        {children}
+        {field("username", "Username", usernameHints)}
+        {field("password", "Password", passwordHints)}
+      </TableList>
       <Drawer isOpen={edited !== undefined} aria-label="Unsaved changes">
         <PrimaryButton disabled={!isValid.username || !isValid.password} onClick={() => void save().catch(reportError)}>
           Save changes

@@ -34,7 +34,6 @@ interface LiveLinksToggleProps {
 export function LiveLinksToggle(props: LiveLinksToggleProps) {
   const { site, status, username, password, siteUrl, onClickDisableButton } = props;
   const [isOpen, setIsOpen] = useState(false);
-  const progress = status && progressTexts[status];
 
   if (status === "enabled") {
     const content = (
@@ -48,7 +47,7 @@ export function LiveLinksToggle(props: LiveLinksToggleProps) {
       />
     );
     return (
-      <div className={styles.toggle}>
+      <div className={styles.name}>
         <span className={styles.lamp} data-on />
         <Popup isOpen={isOpen} onToggle={setIsOpen} aria-label="Live Link" offset={[133, 10]} content={content}>
           <TextButton intent="plain" rightIcon={<Icon of={isOpen ? Minus : ChevronDown} size={14} />}>
@@ -58,13 +57,21 @@ export function LiveLinksToggle(props: LiveLinksToggleProps) {
       </div>
     );
   }
+  if (status === "enabling" || status === "disabling") {
+    return (
+      <div className={styles.progress} role="status">
+        <SpinnerIcon /> {progressTexts[status]}
+      </div>
+    );
+  }
   return (
     <div className={styles.toggle}>
-      {progress ? <SpinnerIcon /> : <span className={styles.lamp} />}
-      {status !== "enabling" && status !== "disabling" && <span>Live Link</span>}
-      {progress ? (
+      <span className={styles.name}>
+        {status === "reconnecting" ? <SpinnerIcon /> : <span className={styles.lamp} />} Live Link
+      </span>
+      {status === "reconnecting" ? (
         <span className={styles.progress} role="status">
-          {progress}
+          Reconnecting...
         </span>
       ) : (
         <EnableButton {...props} />
