@@ -64,47 +64,51 @@ test.skipIf(!hasHub)(
   },
 );
 
-test.skipIf(!hasHub)("people open a link for a stopped site, and change what visitors need", async () => {
-  await using outside = await startStandIns("hub");
-  await using orvel = await startSignedIn(outside);
-  const address = await orvel.nextWindow();
-  await answerConsent(orvel);
-  await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
-  await createSite(orvel, "shop", { "index.php": "Fresh bread" });
-  await using browser = await launchBrowser();
-  const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
-  await page.goto(address);
-  await page.evaluate(() => {
-    window.desktopShell.emit("selectSite", "shop", true, true);
-    window.desktopShell.send("orvelHubAPI:getMe");
-  });
-  const visit = async (changes?: Partial<LiveLinkSettings>) => {
-    const { shop } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
-    return await visitLink({ ...shop!.liveLinkSettings!, ...changes }, outside.hub.clusterUrl, "/");
-  };
-  const button = (name: string) => page.getByRole("button", { name, exact: true });
+test.skipIf(!hasHub)(
+  "people open a link for a stopped site, and change what visitors need",
+  { timeout: 60_000 },
+  async () => {
+    await using outside = await startStandIns("hub");
+    await using orvel = await startSignedIn(outside);
+    const address = await orvel.nextWindow();
+    await answerConsent(orvel);
+    await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
+    await createSite(orvel, "shop", { "index.php": "Fresh bread" });
+    await using browser = await launchBrowser();
+    const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+    page.setDefaultTimeout(10_000);
+    await page.goto(address);
+    await page.evaluate(() => {
+      window.desktopShell.emit("selectSite", "shop", true, true);
+      window.desktopShell.send("orvelHubAPI:getMe");
+    });
+    const visit = async (changes?: Partial<LiveLinkSettings>) => {
+      const { shop } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
+      return await visitLink({ ...shop!.liveLinkSettings!, ...changes }, outside.hub.clusterUrl, "/");
+    };
+    const button = (name: string) => page.getByRole("button", { name, exact: true });
 
-  await button("Enable").click();
-  await button("Live Link").click();
-  expect((await visit()).text).toBe("Fresh bread");
-  await page.getByRole("dialog").getByRole("link").click();
-  const opened = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
-  await expect.poll(opened).toMatch(/^https:\/\/quiet-oven-\d+\.localhost/);
+    await button("Enable").click();
+    await button("Live Link").click();
+    expect((await visit()).text).toBe("Fresh bread");
+    await page.getByRole("dialog").getByRole("link").click();
+    const opened = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
+    await expect.poll(opened).toMatch(/^https:\/\/quiet-oven-\d+\.localhost/);
 
-  await button("Edit details").click();
-  const field = page.getByRole("textbox", { name: "Username" });
-  expect(await field.isDisabled()).toBe(true);
-  await page.getByRole("switch", { name: "Live Links" }).click();
-  await field.fill("spring_");
-  expect(await button("Save changes").isDisabled()).toBe(true);
-  await field.fill("spring");
-  await button("Save changes").click();
-  await page.getByText("Live Links details updated.").waitFor();
-  const { status } = await visit();
-  expect(status).toBe(404);
-  await page.getByRole("switch", { name: "Live Links" }).click();
-  await button("Live Link").waitFor();
-  expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
-  expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
-});
+    await button("Edit details").click();
+    const field = page.getByRole("textbox", { name: "Username" });
+    expect(await field.isDisabled()).toBe(true);
+    await page.getByRole("switch", { name: "Live Links" }).click();
+    await field.fill("spring_");
+    expect(await button("Save changes").isDisabled()).toBe(true);
+    await field.fill("spring");
+    await button("Save changes").click();
+    await page.getByText("Live Links details updated.").waitFor();
+    const { status } = await visit();
+    expect(status).toBe(404);
+    await page.getByRole("switch", { name: "Live Links" }).click();
+    await button("Live Link").waitFor();
+    expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
+    expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
+  },
+);

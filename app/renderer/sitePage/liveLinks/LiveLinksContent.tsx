@@ -1,8 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
-import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
-import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { CopyButton } from "../../_components/buttons/CopyButton.tsx";
 import { IconButton } from "../../_components/buttons/IconButton.tsx";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
@@ -29,7 +27,7 @@ import styles from "./liveLinks.module.css";
 import { liveLinkHint, progressTexts } from "./texts.ts";
 import type { LiveLinkProps } from "./useLiveLink.ts";
 
-type LiveLinksContentProps = Pick<SiteRouteChildrenProps, "site" | "siteStatus"> & LiveLinkProps;
+type LiveLinksContentProps = Pick<SiteRouteChildrenProps, "site"> & LiveLinkProps;
 
 const bannerId = "updated-auth-banner";
 const locked = "Disable Live Link to edit";
@@ -38,17 +36,13 @@ const passwordHints = [...usernameHints, "Allowed special characters: @, #, $, %
 
 /** The tool that makes a site public, and changes where and for whom. */
 export const LiveLinksContent = observer(function LiveLinksContent(props: LiveLinksContentProps) {
-  const { site, siteStatus, tunnelStatus: status, tunnelHostname: hostname = "", enableTunnel, disableTunnel } = props;
+  const { site, tunnelStatus: status, tunnelHostname: hostname = "", enableTunnel, disableTunnel } = props;
   const { tunnelUsername: username = "", tunnelPassword: password = "" } = props;
   const { $banner, $offline } = useRootStores().$root;
   const { offline } = $offline;
   useEffect(() => () => $banner.removeBanner(bannerId), [$banner]);
   const progress = status === "enabling" || status === "disabling" ? progressTexts[status] : undefined;
 
-  const toggle = async () => {
-    if (siteStatus === "halted") await handleStartSite(site, ANALYTICS_LOCATION.LIVE_LINKS);
-    await (status === "disabled" ? enableTunnel() : disableTunnel());
-  };
   const sharingText = `Open Live Link:
 https://${hostname}
 
@@ -72,7 +66,7 @@ Password: ${password}`;
             aria-label="Live Links"
             checked={status === "enabled"}
             disabled={!status}
-            onChange={() => void toggle().catch(reportError)}
+            onChange={() => void (status === "disabled" ? enableTunnel() : disableTunnel()).catch(reportError)}
           />
         )}
       </div>

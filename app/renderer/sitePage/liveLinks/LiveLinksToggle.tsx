@@ -1,11 +1,9 @@
 import { ChevronDown, Minus } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { Popup } from "../../_components/feedback/Popup.tsx";
 import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
@@ -81,18 +79,13 @@ export function LiveLinksToggle(props: LiveLinksToggleProps) {
 }
 
 const EnableButton = observer(function EnableButton(props: LiveLinksToggleProps) {
-  const { site, siteStatus, status, onClickEnableButton } = props;
+  const { siteStatus, status, onClickEnableButton } = props;
   const { $hub } = useRootStores().$root;
   const isAccountMissing = useMissingAccount();
   const isOffline = status === "offline";
-  const isHalted = siteStatus === "halted";
   const disabled = isOffline || isAccountMissing;
-  const hasTooltip = disabled || isHalted;
+  const hasTooltip = disabled || siteStatus === "halted";
 
-  const enable = async () => {
-    if (isHalted) await handleStartSite(site, ANALYTICS_LOCATION.LIVE_LINKS);
-    await onClickEnableButton();
-  };
   const reason = isOffline ? (
     <>
       Live Links is disabled when
@@ -125,7 +118,7 @@ const EnableButton = observer(function EnableButton(props: LiveLinksToggleProps)
       <TextButton
         {...getElTrackAttrs(hasTooltip ? "LiveLinksEnable1" : "LiveLinksEnable2")}
         disabled={disabled}
-        onClick={() => void enable().catch(reportError)}
+        onClick={() => void onClickEnableButton().catch(reportError)}
       >
         Enable
       </TextButton>

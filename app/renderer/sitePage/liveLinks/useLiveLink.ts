@@ -1,4 +1,6 @@
 import { useEffect, useState } from "react";
+import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
+import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
@@ -18,6 +20,7 @@ export interface LiveLinkProps {
   /** What visitors need. */
   tunnelUsername: string | undefined;
   tunnelPassword: string | undefined;
+  /** Starts the site first if it is halted. */
   enableTunnel: () => Promise<void>;
   disableTunnel: () => Promise<void>;
 }
@@ -26,7 +29,8 @@ export interface LiveLinkProps {
 const publicDomain = "orvel.example";
 
 /** The Live Link of a site. Has to be called by an observer. */
-export function useLiveLink({ id, siteData }: SiteStore): LiveLinkProps {
+export function useLiveLink(site: SiteStore): LiveLinkProps {
+  const { id, siteData } = site;
   const { offline } = useRootStores().$root.$offline;
   const isAccountMissing = useMissingAccount();
   const { value: links, askAgain } = useAnswer(offline ? undefined : id, () => ipcAsync("liveLinks:getProcesses"));
@@ -40,16 +44,20 @@ export function useLiveLink({ id, siteData }: SiteStore): LiveLinkProps {
     if (canGetAddress) ipcAsync("liveLinks:regenerateURL", id).catch(reportError);
   }, [id, canGetAddress]);
 
-  const enableTunnel = async () => {
+  const open = async () => {
+    if (site.siteStatus === "halted") await handleStartSite(site, ANALYTICS_LOCATION.LIVE_LINKS);
+    // People have been told why the site did not start. The same goes for links.
+    if (site.siteStatus === "halted") return;
     const record = analyticsV2.trackEventWithStatus("v2_live_link_enable");
     record("start");
-    setOpening((ids) => [...ids, id]);
-    // People have been told why a link did not open.
     const link = await ipcAsync("liveLinks:start", { id }).catch(() => null);
     record(link ? "success" : "failure");
     // Answers come in order, so this window knows the open link by then.
-    await ipcAsync("liveLinks:getProcesses").catch(reportError);
-    setOpening((ids) => ids.filter((other) => other !== id));
+    await ipcAsync("liveLinks:getProcesses");
+  };
+  const enableTunnel = async () => {
+    setOpening((ids) => [...ids, id]);
+    await open().finally(() => setOpening((ids) => ids.filter((other) => other !== id)));
   };
   const disableTunnel = async () => {
     await ipcAsync("liveLinks:stop", { id });
