@@ -143,7 +143,7 @@ const ends = {
   stopped: () => links.stop(site),
   "stopped with its site": () => {
     sendIPCEvent("siteStopped:before", site);
-    return expect.poll(() => links.getProcesses()).toEqual({});
+    return expect.poll(() => [existsSync(helper), links.getProcesses()]).toEqual([false, {}]);
   },
   "stopped with the application": () => links.onDestroy(),
 };
