@@ -119,18 +119,21 @@ function orvel_replace_in_input( $pattern, $replacement ) {
 	}
 }
 
-/** Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. */
-function orvel_name_port( $text ) {
-	$site   = orvel_get_site();
-	$domain = preg_quote( $site['domain'], '~' );
-	return orvel_replace_in_output( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
+/** Whether the answer is a text. What comes with its length must keep it. */
+function orvel_may_change_answer() {
+	$headers = implode( "\n", headers_list() );
+	return preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers )
+		&& ! preg_match( '~^content-length:~im', $headers );
 }
 
-/** Only in texts. What comes with its length must keep it. */
-function orvel_replace_in_output( $pattern, $replacement, $text ) {
-	$headers   = implode( "\n", headers_list() );
-	$is_a_text = preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers );
-	return $is_a_text && ! preg_match( '~^content-length:~im', $headers ) ? orvel_replace( $pattern, $replacement, $text ) : $text;
+/** Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. */
+function orvel_name_port( $text ) {
+	if ( ! orvel_may_change_answer() ) {
+		return $text;
+	}
+	$site   = orvel_get_site();
+	$domain = preg_quote( $site['domain'], '~' );
+	return orvel_replace( "~https?:(\\\\?/\\\\?/)$domain(?![\\w.-])~i", "http:\${1}localhost:{$_SERVER['SERVER_PORT']}", $text );
 }
 
 /** When PHP gives up on a long text, that stays as it is: nothing that people write may get lost. */

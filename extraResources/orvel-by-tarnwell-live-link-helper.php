@@ -7,7 +7,7 @@
  */
 
 // Orvel's own servers have these functions. Elsewhere, anybody could send the header.
-if ( isset( $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) && function_exists( 'orvel_replace_in_output' )
+if ( isset( $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) && function_exists( 'orvel_may_change_answer' )
 	&& preg_match( '/^[\w.-]+(:\d+)?$/D', $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) ) {
 	orvel_answer_under( $_SERVER['HTTP_ORVEL_LIVE_LINK'] );
 }
@@ -31,7 +31,7 @@ function orvel_answer_under( $public_host ) {
 	$pattern = '~(?:https?:)?(\\\\?/\\\\?/)' . preg_quote( $own_host, '~' ) . $end;
 	ob_start(
 		function ( $text ) use ( $pattern, $public_host ) {
-			return orvel_replace_in_output( $pattern, "https:\${1}$public_host", $text );
+			return orvel_may_change_answer() ? orvel_replace( $pattern, "https:\${1}$public_host", $text ) : $text;
 		},
 		4194304
 	);
