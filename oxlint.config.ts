@@ -118,7 +118,7 @@ export default defineConfig({
     // Tests put together what they like.
     border(["app/main/**/*.test.ts", "app/main/**/testing/**"]),
     {
-      files: ["scripts/**", "bench/**", "*.config.ts", "test/**"],
+      files: ["scripts/**", "bench/**", "relay/run.ts", "*.config.ts", "test/**"],
       rules: {
         "no-console": "off",
         "import/no-default-export": "off",

@@ -4,7 +4,7 @@ export default defineConfig({
   // Node takes this file too. A second copy of the package would refuse the schemas of the first.
   resolve: { alias: [{ find: /^graphql$/, replacement: "graphql/index.js" }] },
   test: {
-    include: ["{app,services,test,scripts}/**/*.test.{ts,tsx}"],
+    include: ["{app,relay,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
     hookTimeout: 60_000,
     // The usual second is too short for an application that shares the machine with others.

@@ -8,6 +8,7 @@ import { firstWindow } from "./firstWindow.ts";
 import { idleMemory } from "./idleMemory.ts";
 import { importSite } from "./importSite.ts";
 import { importSQL } from "./importSQL.ts";
+import { liveLink } from "./liveLink.ts";
 import { newSite } from "./newSite.ts";
 import { registry } from "./registry.ts";
 import { router } from "./router.ts";
@@ -24,6 +25,7 @@ const measurements = [
   ...sites,
   ...router,
   newSite,
+  liveLink,
   cloneSite,
   ...exportSite,
   ...importSite,

@@ -105,10 +105,15 @@ function orvel_name_domain_in_input() {
 	$scheme      = isset( $options['siteurl'] ) && 0 === strpos( $options['siteurl'], 'https:' ) ? 'https' : 'http';
 	$pattern     = "~http:(\\\\?/\\\\?/(?:[\\w-]+\\.)*)localhost:{$_SERVER['SERVER_PORT']}(?!\\d)~";
 	$replacement = "$scheme:\${1}" . $site['domain'];
-	$name_domain = function ( &$value, $name ) use ( $pattern, $replacement ) {
+	orvel_replace_in_input( $pattern, $replacement );
+}
+
+/** In all that people send. Where a sign-in leads afterwards stays. */
+function orvel_replace_in_input( $pattern, $replacement ) {
+	$replace = function ( &$value, $name ) use ( $pattern, $replacement ) {
 		$value = 'redirect_to' === $name ? $value : orvel_replace( $pattern, $replacement, $value );
 	};
-	array_walk_recursive( $_POST, $name_domain );
+	array_walk_recursive( $_POST, $replace );
 	$_REQUEST = array_merge( $_REQUEST, $_POST );
 	if ( isset( $_SERVER['CONTENT_TYPE'] ) && strpos( $_SERVER['CONTENT_TYPE'], 'json' ) ) {
 		// WordPress looks here first.
@@ -116,14 +121,16 @@ function orvel_name_domain_in_input() {
 	}
 }
 
-/**
- * Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. What comes with its length must
- * keep it.
- */
-function orvel_name_port( $text ) {
+/** Whether the answer is a text. What comes with its length must keep it. */
+function orvel_may_change_answer() {
 	$headers = implode( "\n", headers_list() );
-	if ( ! preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers )
-		|| preg_match( '~^content-length:~im', $headers ) ) {
+	return preg_match( '~^content-type: *(text/|application/(json|\w+\+xml))~im', $headers )
+		&& ! preg_match( '~^content-length:~im', $headers );
+}
+
+/** Content names the site's domain, which leads nowhere yet. In JSON, slashes are escaped. */
+function orvel_name_port( $text ) {
+	if ( ! orvel_may_change_answer() ) {
 		return $text;
 	}
 	$site   = orvel_get_site();

@@ -1,5 +1,7 @@
-import { randomInt, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { buildSchema, graphql } from "graphql";
+import type { CertificatePair } from "../../app/main/sites/certificates/createCertificate.ts";
+import { Relay } from "../../relay/Relay.ts";
 import { answerAvatar, sendPicture } from "./avatars.ts";
 import { listCallbacks } from "./callbacks.ts";
 import { escapeHtml, sendPage } from "./page.ts";
@@ -40,12 +42,19 @@ const schema = buildSchema(`
 
 const range = (first: number, count: number) => Array.from({ length: count }, (_, index) => first + index);
 
-/** The account hub, with the avatar service that has the pictures of its users. */
+/** Those that the hub gives to live links. Certificates have to list them, since none is valid for all below localhost. */
+const linkNames = range(1, 20).map((number) => `quiet-oven-${number}`);
+export const linkHosts = linkNames.map((name) => `${name}.localhost`);
+
+/** The account hub, with the avatar service that has the pictures of its users, and the relay of live links. */
 export class Hub extends StandIn {
   /** Where live links lead: the host and port of a relay. */
-  clusterUrl = "localhost:4443";
+  clusterUrl = "";
+  #relay: Relay | undefined;
+  #certificate: CertificatePair | undefined;
   /** The names of live links that belong to others. */
   readonly takenNames = new Set(["taken"]);
+  #givenNames = 0;
   readonly signIn = new SignIn<HubAccount>(
     {
       service: "Orvel Hub",
@@ -75,6 +84,25 @@ export class Hub extends StandIn {
     "POST hub/api/": (request) => this.#answerQuery(request),
   };
 
+  override async start(folder: string, certificate: CertificatePair): Promise<void> {
+    await super.start(folder, certificate);
+    this.#certificate = certificate;
+    await this.restartRelay();
+  }
+
+  /** Breaks the lines of all links. */
+  async restartRelay(): Promise<void> {
+    const port = this.#relay?.port ?? 0;
+    await this.#relay?.[Symbol.asyncDispose]();
+    this.#relay = await Relay.start({ ...this.#certificate!, port, host: "127.0.0.1" });
+    this.clusterUrl = `localhost:${this.#relay.port}`;
+  }
+
+  override async [Symbol.asyncDispose](): Promise<void> {
+    await this.#relay?.[Symbol.asyncDispose]();
+    await super[Symbol.asyncDispose]();
+  }
+
   async #answerQuery(request: ReceivedRequest): Promise<Answer> {
     const account = this.signIn.findAccount(request);
     if (!account) return sendJson({ errors: [{ message: "Unauthenticated." }] }, 401);
@@ -85,7 +113,7 @@ export class Hub extends StandIn {
         this.signIn.signOut(account);
         return true;
       },
-      availableSubdomain: createSubdomain,
+      availableSubdomain: () => this.#createSubdomain(),
       createTunnelRequest: ({ input }: { input?: TunnelInput }) => this.#createTunnel(input),
     };
     return sendJson(await graphql({ schema, source: query, variableValues: variables, rootValue }));
@@ -102,14 +130,14 @@ export class Hub extends StandIn {
   }
 
   #createTunnel(input: TunnelInput = {}) {
-    const created = createSubdomain();
+    const created = this.#createSubdomain();
     const { name = created.name, auth = created.auth } = input;
     if (this.takenNames.has(name)) throw new Error("The supplied domain name is not available.");
     return { cluster_url: this.clusterUrl, uuid: randomUUID(), subdomain: { name }, auth: { type: "basic", ...auth } };
   }
-}
 
-function createSubdomain() {
-  const credentials = { username: "guest", password: randomUUID().slice(0, 8) };
-  return { name: `quiet-oven-${randomInt(1000, 10_000)}`, auth: { credentials } };
+  #createSubdomain() {
+    const name = linkNames[this.#givenNames++ % linkNames.length]!;
+    return { name, auth: { credentials: { username: "guest", password: randomUUID().slice(0, 8) } } };
+  }
 }

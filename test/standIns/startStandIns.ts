@@ -7,7 +7,7 @@ import { AddonsCatalogue } from "./AddonsCatalogue.ts";
 import { Dropbox } from "./Dropbox.ts";
 import { GoogleDrive } from "./GoogleDrive.ts";
 import { Hosting } from "./hosting/Hosting.ts";
-import { Hub } from "./Hub.ts";
+import { Hub, linkHosts } from "./Hub.ts";
 import { Identity } from "./Identity.ts";
 import { OlderHosting } from "./olderHosting/OlderHosting.ts";
 import { Releases } from "./Releases.ts";
@@ -50,7 +50,7 @@ export type Outside<Name extends StandInName> = Pick<StandIns, Name> &
 export async function startStandIns<Name extends StandInName>(...names: Name[]): Promise<Outside<Name>> {
   const standIns = createStandIns();
   const chosen: Pick<StandIns, Name> = standIns;
-  const certificate = createCertificate(["localhost"]);
+  const certificate = createCertificate(["localhost", ...linkHosts]);
   // If one of them can't start, the others end.
   await using started = new AsyncDisposableStack();
   const folder = await mkdtemp(join(tmpdir(), "orvel-outside-"));

@@ -13,6 +13,8 @@ import type { VELPullService } from "../features/connect/veltrane/VELPullService
 import type { VELPushService } from "../features/connect/veltrane/VELPushService.ts";
 import type { VSCodeService } from "../features/editor/VSCodeService.ts";
 import type { ExportSiteService } from "../features/exportSite/ExportSiteService.ts";
+import type { LiveLinksMuPluginService } from "../features/liveLinks/LiveLinksMuPluginService.ts";
+import type { LiveLinksService } from "../features/liveLinks/LiveLinksService.ts";
 import type { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
 import type { VuzererorServicesUpdaterService } from "../features/serviceUpgrades/VuzererorServicesUpdaterService.ts";
 import type { SiteShellEntryService } from "../features/siteShell/SiteShellEntryService.ts";
@@ -38,6 +40,8 @@ export interface Services extends SitesFloor, AccountsFloor {
   cloneSite: CloneSiteService;
   connectHistory: ConnectHistoryService;
   exportSite: ExportSiteService;
+  liveLinks: LiveLinksService;
+  liveLinksMuPlugin: LiveLinksMuPluginService;
   oneClickAdmin: OneClickAdminService;
   processService: IProcessService;
   ptyService: IPtyService;

@@ -58,6 +58,8 @@ import { GraphQLService } from "../platform/graphql/GraphQLService.ts";
 import { ImportAnalyzerService } from "../sites/importers/analysis/ImportAnalyzerService.ts";
 import { ImportSiteService } from "../sites/importers/ImportSiteService.ts";
 import { JobsService } from "../platform/jobs/JobsService.ts";
+import { LiveLinksMuPluginService } from "../features/liveLinks/LiveLinksMuPluginService.ts";
+import { LiveLinksService } from "../features/liveLinks/LiveLinksService.ts";
 import { OneClickAdminService } from "../features/oneClickAdmin/OneClickAdminService.ts";
 import { RouterService } from "../sites/router/RouterService.ts";
 import { VuzererorServicesUpdaterService } from "../features/serviceUpgrades/VuzererorServicesUpdaterService.ts";
@@ -144,6 +146,8 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     importSite: { singleton: ImportSiteService },
     importSQLFile: { factory: createImportSQLFile },
     jobs: { singleton: JobsService },
+    liveLinks: { singleton: LiveLinksService },
+    liveLinksMuPlugin: { singleton: LiveLinksMuPluginService },
     multiSite: { singleton: MultiSiteService },
     oneClickAdmin: { singleton: OneClickAdminService },
     orvelHubAPI: { singleton: OrvelHubApiService },

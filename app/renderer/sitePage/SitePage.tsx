@@ -17,8 +17,11 @@ import { SiteInfoBackups } from "./backups/SiteInfoBackups.tsx";
 import { SiteInfoDatabase } from "./database/SiteInfoDatabase.tsx";
 import { SiteInfoHeader } from "./header/SiteInfoHeader.tsx";
 import { MoreMenu } from "./MoreMenu.tsx";
+import { LiveLinksToggle } from "./liveLinks/LiveLinksToggle.tsx";
+import { useLiveLink } from "./liveLinks/useLiveLink.ts";
 import { SiteInfoOverview } from "./overview/SiteInfoOverview.tsx";
 import type { SiteRouteChildrenProps } from "./routeChildrenProps.ts";
+import styles from "./SitePage.module.css";
 import { startSiteAndOpen } from "./startSiteAndOpen.ts";
 import { SiteInfoTools } from "./tools/SiteInfoTools.tsx";
 import { useMissingFolderBanner } from "./useMissingFolderBanner.ts";
@@ -34,13 +37,16 @@ interface SitePageProps
 /** A site's header and tabs. Stays mounted when the user goes from one site to another. */
 export const SitePage = observer(function SitePage({ site, match, location, sites, siteStatuses }: SitePageProps) {
   // The addresses below depend on the router's mode. Reading it renders them again when it changes.
-  const { mode: _mode } = useRootStores().$root.$router;
+  const { $offline, $router } = useRootStores().$root;
+  const { mode: _mode } = $router;
   const { id, name, host, url, siteData, siteStatus } = site;
   const versions = useWpVersions(site);
+  const liveLink = useLiveLink(site);
   useMissingFolderBanner(site);
 
   const routeChildrenProps = {
     ...versions,
+    ...liveLink,
     sites,
     siteStatuses,
     site: siteData,
@@ -101,6 +107,19 @@ export const SitePage = observer(function SitePage({ site, match, location, site
           <AddonTabs routeChildrenProps={routeChildrenProps} host={host} />
         </ErrorBoundaryDialog>
       </Switch>
+      <footer className={styles.bar}>
+        <LiveLinksToggle
+          key={id}
+          site={siteData}
+          siteStatus={siteStatus}
+          status={$offline.offline ? "offline" : liveLink.tunnelStatus}
+          siteUrl={liveLink.tunnelHostname}
+          username={liveLink.tunnelUsername}
+          password={liveLink.tunnelPassword}
+          onClickEnableButton={liveLink.enableTunnel}
+          onClickDisableButton={liveLink.disableTunnel}
+        />
+      </footer>
       <SiteMessageOverlay site={{ id, name }} siteStatus={siteStatus} match={match} />
     </>
   );

@@ -28,6 +28,9 @@ export const ORVELWP_LINKS = {
   get BUILD_ADDONS() {
     return `${endpoints.website}/build-addons/`;
   },
+  get LIVE_LINKS() {
+    return `${endpoints.website}/help-docs/orvel-features/live-links/`;
+  },
   get XDEBUG() {
     return `${endpoints.website}/help-docs/using-xdebug/`;
   },

@@ -5,6 +5,7 @@ import type { AppEvents, AppRequests } from "./appMessages.ts";
 import type { BackupRequests } from "./backupMessages.ts";
 import type { ConnectEvents, ConnectRequests } from "./connectMessages.ts";
 import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
+import type { LiveLinkEvents, LiveLinkRequests } from "./liveLinkMessages.ts";
 import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
 
@@ -14,11 +15,27 @@ import type { WindowEvents } from "./windowMessages.ts";
 
 /** Events, which have no answer, with their arguments. */
 export interface IpcEvents
-  extends SiteNews, SiteCommands, WindowEvents, AccountEvents, AppEvents, AddonEvents, ConnectEvents, HostingEvents {}
+  extends
+    SiteNews,
+    SiteCommands,
+    WindowEvents,
+    AccountEvents,
+    AppEvents,
+    AddonEvents,
+    ConnectEvents,
+    HostingEvents,
+    LiveLinkEvents {}
 
 /** Requests, which have one answer, as the types of the functions that answer them. */
 export interface IpcRequests
-  extends SiteRequests, AccountRequests, AppRequests, BackupRequests, ConnectRequests, HostingRequests {}
+  extends
+    SiteRequests,
+    AccountRequests,
+    AppRequests,
+    BackupRequests,
+    ConnectRequests,
+    HostingRequests,
+    LiveLinkRequests {}
 
 /** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
 export interface IpcReads extends AccountReads {

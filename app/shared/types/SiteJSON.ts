@@ -1,4 +1,5 @@
 import type { HostId, MultiSite, SiteServiceRole, SiteServiceType } from "../constants/siteRecords.ts";
+import type { LiveLinkSettings } from "./LiveLink.ts";
 
 /** One program that a site runs on. */
 export interface SiteService {
@@ -56,7 +57,7 @@ export interface SiteJSON extends ServiceSettings {
   xdebugEnabled?: boolean;
   /** Contains at most one connection. */
   hostConnections?: HostConnection[] | null;
-  liveLinkSettings?: Record<string, unknown>;
+  liveLinkSettings?: LiveLinkSettings;
   /** The repository of the older kind of backups. */
   orvelBackupRepoID?: string;
   remoteBackups?: { resticRepoId?: string };

@@ -80,7 +80,11 @@ test.each([
   const kept = { multiSiteDomains: ["http://bakery.local"], xdebugEnabled: true };
   const record = { ...kept, orvelBackupRepoID: "repo", remoteBackups: { other: 1, resticRepoId: "restic" } };
   const services = { php: { version: "8.2.37", ports: { cgi: [10_000] } } };
-  siteData.updateSite(source.id, { ...record, liveLinkSettings: { on: true }, services });
+  siteData.updateSite(source.id, {
+    ...record,
+    liveLinkSettings: { basicAuthUsername: "guest", basicAuthPassword: "bread" },
+    services,
+  });
   HooksMain.addFilter("updateCloneSiteMetadata", (copy) => {
     copy.workspace = "changed";
     return {} as SiteJSON;

@@ -3,6 +3,7 @@ import type { RouteComponentProps } from "react-router-dom";
 import { HooksRenderer } from "../../../shared/hooks/HooksRenderer.ts";
 import { TableList } from "../../_components/lists/TableList.tsx";
 import { TertiaryNav, TertiaryNavItem } from "../../_components/navigation/TertiaryNav.tsx";
+import { LiveLinksContent } from "../liveLinks/LiveLinksContent.tsx";
 import type { SiteRouteChildrenProps } from "../routeChildrenProps.ts";
 import { MailpitTool } from "./MailpitTool.tsx";
 
@@ -23,6 +24,7 @@ export function SiteInfoTools(props: SiteInfoToolsProps) {
   const { match, history, location, site, siteStatus } = props;
   const ownTools: SiteTool[] = [
     { path: "/mailpit", menuItem: "Mailpit", render: () => <MailpitTool site={site} siteStatus={siteStatus} /> },
+    { path: "/liveLinks", menuItem: "Live Links", render: () => <LiveLinksContent {...props} /> },
   ];
   const tools = HooksRenderer.applyFilters("siteInfoToolsItem", ownTools, { routeChildrenProps: props });
   const rows = Children.toArray(HooksRenderer.doContent("SiteInfoTools_TableList", site));

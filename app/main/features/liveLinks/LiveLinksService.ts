@@ -1,0 +1,256 @@
+import { setTimeout as delay } from "node:timers/promises";
+import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
+import type { Logger } from "../../../shared/logging.ts";
+import type { Site } from "../../../shared/models/Site.ts";
+import type { LiveLinkSettings, LiveLinkState, TunnelRequest } from "../../../shared/types/LiveLink.ts";
+import { gql } from "../../platform/graphql/gql.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import type { HubTunnels } from "./HubTunnels.ts";
+import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
+import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
+import { unlessAborted } from "./unlessAborted.ts";
+
+type Collaborators = Pick<
+  SitesFloor,
+  | "addIpcAsyncListener"
+  | "desktopShell"
+  | "errorHandler"
+  | "graphql"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProcessManager"
+> & {
+  liveLinksMuPlugin: LiveLinksMuPluginService;
+  orvelHubAPI?: HubTunnels;
+};
+
+const typeDefs = gql`
+  type SiteLiveLinkSettings {
+    subdomain: String
+    basicAuthUsername: String
+    basicAuthPassword: String
+  }
+
+  extend type Site {
+    liveLinkSettings: SiteLiveLinkSettings
+  }
+
+  extend type Mutation {
+    "Start Live Link for the specified site."
+    startLiveLink(id: ID!): SiteLiveLinkSettings
+
+    "Stop Live Link for the specified site."
+    stopLiveLink(id: ID!): SiteLiveLinkSettings
+  }
+`;
+
+const longestClosingMs = 30_000;
+const betweenLooksMs = 250;
+
+/** Shares running sites on public addresses. */
+export class LiveLinksService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  /** By the ids of their sites. */
+  readonly #links = new Map<string, LiveLink>();
+  readonly #quitting = new AbortController();
+  #leftoversRemoved: Promise<void> | undefined;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "LiveLinksService" });
+  }
+
+  listen(): void {
+    const { addIpcAsyncListener, desktopShell, graphql, liveLinksMuPlugin } = this.#services;
+    this.#leftoversRemoved = liveLinksMuPlugin.removeLeftovers();
+    addIpcAsyncListener("liveLinks:regenerateURL", (siteId) => this.regenerateURL(siteId));
+    addIpcAsyncListener("liveLinks:updateAuth", (change) => this.updateAuth(change));
+    addIpcAsyncListener("liveLinks:createTunnelRequest", (site) => this.createTunnelRequest(site));
+    addIpcAsyncListener("liveLinks:getProcesses", () => this.getProcesses());
+    addIpcAsyncListener("liveLinks:start", (site) => this.start(site));
+    addIpcAsyncListener("liveLinks:stop", (site) => this.stop(site));
+    // The second one is for links that somebody starts while their site is stopping.
+    for (const event of ["siteStopped:before", "siteStopped"]) {
+      desktopShell.messages.on(event, (_event, site: Pick<Site, "id">) => void this.stop(site));
+    }
+    graphql.registerGraphQLService("LiveLinksService", typeDefs, {
+      Mutation: {
+        startLiveLink: async (_parent: unknown, site: { id: string }) => {
+          const link = await this.start(site);
+          if (!link) throw new Error("The Live Link did not start.");
+          return this.#getSettings(site.id);
+        },
+        stopLiveLink: async (_parent: unknown, site: { id: string }) => {
+          await this.stop(site);
+          return this.#getSettings(site.id);
+        },
+      },
+    });
+  }
+
+  /** The addresses end with the process. */
+  async onDestroy(): Promise<void> {
+    this.#quitting.abort();
+    await Promise.all([...this.#links.values()].map((link) => link.stop()));
+  }
+
+  /** Returns the link when it is open, or null if it did not open. People have been told why. */
+  async start({ id }: Pick<Site, "id">): Promise<LiveLinkState | null> {
+    const site = findSite(this.#services.siteData, id);
+    const current = this.#links.get(id);
+    const link = current?.isWanted ? current : this.#begin(site, current);
+    await link.opened;
+    return (link.isWanted && link.state) || null;
+  }
+
+  /** Done when the public address leads nowhere any more. */
+  async stop({ id }: Pick<Site, "id">): Promise<void> {
+    await this.#links.get(id)?.stop();
+  }
+
+  getProcesses(): Record<string, LiveLinkState> {
+    return Object.fromEntries([...this.#links].flatMap(([id, { state }]) => (state ? [[id, state]] : [])));
+  }
+
+  /** Asks the hub for a public address: the one that the site had before, if nobody else has it now. */
+  async createTunnelRequest({ id }: Pick<Site, "id">): Promise<TunnelRequest> {
+    const settings = this.#getSettings(id);
+    const hasAddress = !settings || settings.subdomain;
+    const request = await this.#askHub(hasAddress ? settings : await this.#chooseAddress(id)).catch(
+      async (error: unknown) => {
+        if (!String(error).includes("The supplied domain name is not available.")) throw error;
+        return await this.#askHub(await this.#chooseAddress(id));
+      },
+    );
+    const { username, password } = request.auth.credentials;
+    this.#saveSettings(id, {
+      subdomain: request.subdomain.name,
+      basicAuthUsername: username,
+      basicAuthPassword: password,
+    });
+    return request;
+  }
+
+  /** Gives the site another public address for its next link. A failure is only logged. */
+  async regenerateURL(siteId: string): Promise<void> {
+    try {
+      this.#saveSettings(siteId, await this.#chooseAddress(siteId));
+    } catch (error) {
+      this.#logger.error("The site could not get another public address.", { siteId, error });
+    }
+  }
+
+  updateAuth({ siteId, username, password }: { siteId: string; username: string; password: string }): void {
+    this.#saveSettings(siteId, {
+      ...this.#getSettings(siteId),
+      basicAuthUsername: username,
+      basicAuthPassword: password,
+    });
+  }
+
+  get #hub(): HubTunnels {
+    const { orvelHubAPI } = this.#services;
+    if (!orvelHubAPI) throw new Error("You are not signed in to Orvel Hub.");
+    return orvelHubAPI;
+  }
+
+  #begin(site: Site, earlier: LiveLink | undefined): LiveLink {
+    const { errorHandler, liveLinksMuPlugin } = this.#services;
+    const link = new LiveLink(
+      {
+        connect: (signal) => this.#connect(site.id, signal),
+        cleanUp: async (closed) => {
+          await liveLinksMuPlugin.remove(site);
+          if (closed) await this.#waitUntilClosed(closed);
+          if (this.#links.get(site.id) === link) this.#links.delete(site.id);
+          this.#tellWindows();
+        },
+        onChange: () => this.#tellWindows(),
+        tell: (error) => errorHandler.tell({ title: "Uh-oh! Could not start Live Link.", error }),
+      },
+      earlier,
+    );
+    this.#links.set(site.id, link);
+    return link;
+  }
+
+  async #connect(siteId: string, signal: AbortSignal): Promise<Connection> {
+    const { liveLinksMuPlugin, siteData, siteProcessManager } = this.#services;
+    this.#quitting.signal.throwIfAborted();
+    if (!siteProcessManager.hasRunningProcess({ id: siteId })) throw new LocalSiteError();
+    // The hub may take its time, and nobody who stops the link has to wait for that.
+    const {
+      auth,
+      cluster_url: cluster,
+      subdomain,
+    } = await unlessAborted(this.createTunnelRequest({ id: siteId }), signal);
+    const site = findSite(siteData, siteId);
+    await this.#leftoversRemoved;
+    await liveLinksMuPlugin.add(site);
+    const { openTunnel } = await import("./openTunnel.ts");
+    const url = toPublicAddress(subdomain.name, cluster);
+    const { username, password } = auth.credentials;
+    const tunnel = await openTunnel({
+      url,
+      username,
+      password,
+      port: HooksMain.applyFilters("liveLinksServiceStartPort", site.frontendPort!, site),
+      hostname: HooksMain.applyFilters("liveLinksServiceStartHostname", new URL(site.frontendUrl).hostname, site),
+      signal,
+    });
+    return { tunnel, url, username, password };
+  }
+
+  /** Where nobody answers, nobody gets through. */
+  async #waitUntilClosed(url: URL): Promise<void> {
+    const { signal } = this.#quitting;
+    const { readStatus } = await import("./openTunnel.ts");
+    const endMs = Date.now() + longestClosingMs;
+    for (;;) {
+      const status = await readStatus(url, signal).catch(() => 404);
+      if (status === 404 || signal.aborted) return;
+      if (Date.now() > endMs) {
+        this.#logger.warn(`The Live Link still answers with the status ${status}.`);
+        return;
+      }
+      await delay(betweenLooksMs);
+    }
+  }
+
+  async #askHub(settings?: LiveLinkSettings): Promise<TunnelRequest> {
+    if (!settings) return await this.#hub.createTunnelRequest();
+    const { subdomain, basicAuthUsername: username, basicAuthPassword: password } = settings;
+    const auth = { type: "basic", credentials: { username, password } } as const;
+    return await this.#hub.createTunnelRequest({ generated: false, name: subdomain!, auth });
+  }
+
+  /** The settings with another address. The password comes with the first one, and stays. */
+  async #chooseAddress(siteId: string): Promise<LiveLinkSettings> {
+    const available = await this.#hub.getAvailableSubdomain();
+    return { ...available, ...this.#getSettings(siteId), subdomain: available.subdomain };
+  }
+
+  #getSettings(siteId: string): LiveLinkSettings | undefined {
+    return findSite(this.#services.siteData, siteId).liveLinkSettings;
+  }
+
+  #saveSettings(siteId: string, liveLinkSettings: LiveLinkSettings): void {
+    this.#services.siteData.updateSite(siteId, { liveLinkSettings });
+    this.#tellWindows();
+  }
+
+  #tellWindows(): void {
+    this.#services.sendIPCEvent("liveLinks:refreshUIState");
+  }
+}
+
+/** Both names come from the hub, and must not become another part of the address. */
+function toPublicAddress(name: string, cluster: string): URL {
+  const host = `${name}.${cluster}`;
+  if (!/^[\w-]+(\.[\w-]+)+(:\d+)?$/.test(host))
+    throw new Error(`The hub has given an address that can't be: "${host}".`);
+  return new URL(`https://${host}`);
+}

@@ -1,0 +1,81 @@
+import { request as requestLocally } from "node:http";
+import { constants, type IncomingHttpHeaders, type ServerHttp2Stream } from "node:http2";
+import { pipeline } from "node:stream";
+import { hasCode } from "../../../shared/helpers/hasCode.ts";
+import { joinStreams, selectPassedOn } from "../../../node/tunnelProtocol.ts";
+
+export interface SharedSite {
+  /** The public address, without a path. */
+  url: URL;
+  /** Of the site's own server. */
+  port: number;
+  /** The name by which that server knows the site. */
+  hostname: string;
+}
+
+/** Gets the answer for a visitor of the public address from the site's own server. */
+export function answerVisitor(
+  site: SharedSite,
+  stream: ServerHttp2Stream,
+  headers: IncomingHttpHeaders,
+  onServerGone: () => void,
+): void {
+  const isWebSocket = headers[":protocol"] === "websocket";
+  const hasContent = !isWebSocket && !stream.endAfterHeaders;
+  const request = requestLocally({
+    // A connection for each request costs next to nothing here, and can't break when it is used again.
+    agent: false,
+    host: "127.0.0.1",
+    port: site.port,
+    method: isWebSocket ? "GET" : headers[":method"],
+    path: headers[":path"],
+    headers: {
+      ...selectPassedOn(headers),
+      ...(isWebSocket && { connection: "Upgrade", upgrade: "websocket" }),
+      // Otherwise, the server would take the content for further requests.
+      ...(hasContent && headers["content-length"] === undefined && { "transfer-encoding": "chunked" }),
+      host: site.hostname,
+      "x-forwarded-proto": "https",
+      // The helper in the site reads it.
+      "orvel-live-link": site.url.host,
+    },
+  });
+  /** The visitor may be gone, or the site has answered what HTTP/2 does not know, such as the status 999. */
+  const tryTo = (passOn: () => void) => {
+    try {
+      passOn();
+    } catch {
+      stream.close(constants.NGHTTP2_INTERNAL_ERROR);
+    }
+  };
+  request.on("response", (response) =>
+    tryTo(() => {
+      const answer = selectPassedOn(response.headers);
+      if (answer.location) answer.location = leadToVisitor(answer.location, site);
+      stream.respond({ ...answer, ":status": response.statusCode });
+      pipeline(response, stream, () => undefined);
+    }),
+  );
+  request.on("upgrade", (response, socket, head) =>
+    tryTo(() => {
+      socket.unshift(head);
+      stream.respond({ ...selectPassedOn(response.headers), ":status": 200 });
+      joinStreams(socket, stream);
+    }),
+  );
+  request.on("error", (error) => {
+    if (hasCode(error, "ECONNREFUSED")) onServerGone();
+    stream.close(constants.NGHTTP2_INTERNAL_ERROR);
+  });
+  stream.on("error", () => undefined);
+  stream.on("close", () => request.destroy());
+  if (hasContent) stream.pipe(request);
+  else request.end();
+}
+
+/** The site redirects to its own address, which visitors can't reach. */
+function leadToVisitor(location: string, { url, port, hostname }: SharedSite): string {
+  const target = URL.parse(location);
+  const isOwn = target?.hostname === hostname && ["", String(port)].includes(target.port);
+  return isOwn ? url.origin + location.replace(/^\w+:\/\/[^/?#]*/, "") : location;
+}
