@@ -86,9 +86,7 @@ test("after a crash, the next start tells which database the platform has", asyn
   const { gateway } = outside.hosting;
   const privateFolder = join(gateway.getPublicPath(installName), "_velprivate");
   for (const name of await readdir(privateFolder)) await rm(join(privateFolder, name));
-  // Gives the crash time to come in the middle.
-  const mysql = join(gateway.clientFolder, "..", "remote", "mysql");
-  await writeFile(mysql, (await readFile(mysql, "utf8")).replace("cat >>", "sleep 1; cat >>"));
+  await gateway.slowDown(1);
   query("UPDATE wp_posts SET post_title = 'Closed today' WHERE post_name = 'hello-world'");
   const { home } = orvel;
   transferSite(mainWindow, "push", describeTransfer(shop.id, installName)).catch(() => {});

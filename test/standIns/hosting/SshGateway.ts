@@ -96,6 +96,11 @@ export class SshGateway {
     await rm(this.#capacityPath, { force: true });
   }
 
+  /** Makes imports of databases take longer, so that a test can do something in the middle of one. */
+  async slowDown(seconds: number): Promise<void> {
+    await writeFile(join(this.#folder, "pause"), String(seconds));
+  }
+
   get #capacityPath(): string {
     return join(this.#folder, "capacity");
   }

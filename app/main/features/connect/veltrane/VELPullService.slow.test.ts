@@ -5,6 +5,8 @@ import type { ImportSiteSettings } from "../../../../shared/types/ImportSiteSett
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPullService } from "./VELPullService.ts";
 
+vi.setConfig({ testTimeout: 60_000 });
+
 let connected: ConnectedSite;
 let pulls: VELPullService;
 

@@ -7,6 +7,8 @@ import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
 
+vi.setConfig({ testTimeout: 60_000 });
+
 let connected: ConnectedSite;
 let pushes: VELPushService;
 /** What the environment has before each push. */
@@ -40,6 +42,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   await getGateway().freeDisk();
+  await getGateway().slowDown(0);
   vi.restoreAllMocks();
   for (const list of [connected.banners, connected.labels]) list.length = 0;
   writeFileSync(connected.databasePath, old.database);
@@ -79,6 +82,7 @@ test("the database of an environment is replaced, moves to its domain, and is ke
 
 /** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. */
 async function endSession(): Promise<void> {
+  await getGateway().slowDown(1);
   while (!existsSync(join(connected.remotePath, "_velprivate", "orvel-push.running"))) await delay(5);
   const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
   for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
