@@ -87,13 +87,14 @@ export class BackupStore {
     this.snapshots = [];
   }
 
-  /** Loads the snapshots of all accounts. If that fails, there are none. */
+  /** Loads the snapshots of all accounts. If that fails, the user is told, and those that were known stay. */
   async fetchSnapshots(): Promise<void> {
     const fetch = ++this.#fetchCount;
     runInAction(() => (this.isLoadingSnapshots = true));
     const snapshots = await ipcAsync("backup:getSnapshots").catch((error: unknown) => {
       logger.error("Failed to fetch snapshots:", { error });
-      return [];
+      tellFailure("Failed to fetch snapshots", error);
+      return this.snapshots;
     });
     // A later request may already have answered, and knows more.
     if (fetch !== this.#fetchCount) return;
@@ -173,9 +174,11 @@ async function tellOutcome(success: string, failure: string, task: () => Promise
     await task();
     toastHelper({ toastTrigger: "backup", toastType: "success", message: success });
   } catch (error) {
-    const { messageMain } = error as IpcAsyncError;
-    if (messageMain === BACKUP_PASSWORD_CANCELLED_MESSAGE) return;
-    const message = `${failure}: ${messageMain || "Unknown error"}`;
-    toastHelper({ toastTrigger: "backup", toastType: "error", message });
+    if ((error as IpcAsyncError).messageMain !== BACKUP_PASSWORD_CANCELLED_MESSAGE) tellFailure(failure, error);
   }
+}
+
+function tellFailure(failure: string, error: unknown): void {
+  const message = `${failure}: ${(error as IpcAsyncError).messageMain || "Unknown error"}`;
+  toastHelper({ toastTrigger: "backup", toastType: "error", message });
 }

@@ -20,6 +20,9 @@ import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts"
 import { BackupService } from "./BackupService.ts";
 import { dumpPath } from "./backupContent.ts";
 
+// restic takes a second for each password that it tries.
+vi.setConfig({ testTimeout: 60_000 });
+
 const account = { provider: "dropbox" as const, accountId: "dbid:AAA" };
 
 let fixture: SiteFixture;
@@ -220,6 +223,14 @@ test("a backup whose record can't be uploaded shows up later, and records with o
   });
   expect(await service.getSnapshots()).toEqual([backup]);
   await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
+});
+
+test("a storage that can't be reached is not taken for an empty one", async () => {
+  expect(await service.getSnapshots()).toEqual([]);
+  await backUp();
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "away");
+  await expect(service.listBackups({ site, ...account })).rejects.toThrow("away");
+  await expect(service.getSnapshots()).rejects.toThrow("away");
 });
 
 test("a backup that outlives its access to the storage goes on with a new one", async () => {

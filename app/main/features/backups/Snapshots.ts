@@ -21,7 +21,7 @@ export class Snapshots {
     this.#tools = tools;
   }
 
-  /** Those in the repositories of a site, the newest first. A repository that can't be reached has none. */
+  /** Those in the repositories of a site, the newest first. Fails if none of these can be reached. */
   async listOfSite(
     site: Pick<SiteJSON, "remoteBackups" | "orvelBackupRepoID">,
     account: StorageAccount,
@@ -30,27 +30,22 @@ export class Snapshots {
     if (repoIds.length === 0) return [];
     return await duringOperation(async (folder) => {
       const rcloneConfigPath = await this.#tools.access.connect(account, folder);
-      const lists: BackupMetadata[][] = [];
-      for (const resticRepoId of repoIds) {
+      return await this.#listAll(repoIds, async (resticRepoId) => {
         const options = { provider: account.provider, ...toSafeId(account), resticRepoId, rcloneConfigPath };
         await drainOutbox({ ...options, rcloneClient: this.#tools.rcloneClient, logger: this.#tools.logger });
-        lists.push(await this.#fetchMetadata(account, resticRepoId, { folder, rcloneConfigPath }));
-      }
-      return sortBackupsByTimestamp(lists.flat());
+        return await this.#fetchMetadata(account, resticRepoId, { folder, rcloneConfigPath });
+      });
     });
   }
 
-  /** Those in all repositories of these accounts, the newest first. An account that can't be reached has none. */
+  /** Those in all repositories of these accounts, the newest first. Fails if none of these can be reached. */
   async listOfAccounts(accounts: StorageAccount[]): Promise<BackupMetadata[]> {
-    const listOfAccount = (account: StorageAccount) =>
+    return await this.#listAll(accounts, (account) =>
       duringOperation(async (folder) => {
         const rcloneConfigPath = await this.#tools.access.connect(account, folder);
         return await this.#fetchMetadata(account, "", { folder, rcloneConfigPath });
-      }).catch((error: unknown) => {
-        this.#tools.logger.warn(`Failed to fetch metadata for provider ${account.provider}`, { error });
-        return [];
-      });
-    return sortBackupsByTimestamp((await Promise.all(accounts.map(listOfAccount))).flat());
+      }),
+    );
   }
 
   /** Changes what is known of a backup. All other members stay. */
@@ -98,6 +93,20 @@ export class Snapshots {
     });
   }
 
+  /** One place that can't be reached hides nothing of the others. */
+  async #listAll<Place>(places: Place[], list: (place: Place) => Promise<BackupMetadata[]>): Promise<BackupMetadata[]> {
+    const failures: unknown[] = [];
+    const listOrNote = (place: Place) =>
+      list(place).catch((error: unknown) => {
+        this.#tools.logger.warn("Some backups can't be listed.", { error });
+        failures.push(error);
+        return [];
+      });
+    const lists = await Promise.all(places.map(listOrNote));
+    if (failures.length > 0 && failures.length === places.length) throw failures[0];
+    return sortBackupsByTimestamp(lists.flat());
+  }
+
   /** Without the id of a repository, for all in the account. */
   async #fetchMetadata(
     account: StorageAccount,
@@ -107,14 +116,9 @@ export class Snapshots {
     const { provider } = account;
     const destination = join(folder, `metadata-${resticRepoId}`);
     await mkdir(destination);
-    try {
-      const source = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
-      await this.#tools.rcloneClient.copyFile({ source, destination, rcloneConfigPath });
-    } catch (error) {
-      // Before its first backup, a site has no such folder.
-      this.#tools.logger.warn("Failed to copy metadata from remote", { error });
-      return [];
-    }
+    const source = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
+    // Before its first backup, a site has no such folder.
+    await this.#tools.rcloneClient.copyFolder({ source, destination, rcloneConfigPath });
     return await getBackupMetadataFromFiles(destination, { provider, ...toSafeId(account) }, this.#tools.logger);
   }
 }

@@ -72,6 +72,12 @@ export class RcloneClient {
     await this.#run(["copy", source, destination], rcloneConfigPath);
   }
 
+  /** Copies nothing if the source is not there. */
+  async copyFolder({ source, destination, rcloneConfigPath }: Copy): Promise<void> {
+    this.#logger.info(`Copying from ${source} to ${destination}`);
+    await this.#findAndRun(["copy", source, destination], rcloneConfigPath);
+  }
+
   /** Also done when the file has gone already. */
   async deleteFile(remotePath: string, rcloneConfigPath: string): Promise<void> {
     this.#logger.info(`Deleting remote file: ${remotePath}`);
