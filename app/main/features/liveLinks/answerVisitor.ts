@@ -1,4 +1,4 @@
-import { request as requestLocally } from "node:http";
+import { Agent, request as requestLocally } from "node:http";
 import { constants, type IncomingHttpHeaders, type ServerHttp2Stream } from "node:http2";
 import { pipeline } from "node:stream";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
@@ -13,6 +13,9 @@ export interface SharedSite {
   hostname: string;
 }
 
+/** Web servers close connections that nobody uses. Some wait for five seconds only, so these are closed earlier. */
+const agent = new Agent({ keepAlive: true, timeout: 2000 });
+
 /** Gets the answer for a visitor of the public address from the site's own server. */
 export function answerVisitor(
   site: SharedSite,
@@ -23,8 +26,7 @@ export function answerVisitor(
   const isWebSocket = headers[":protocol"] === "websocket";
   const hasContent = !isWebSocket && !stream.endAfterHeaders;
   const request = requestLocally({
-    // A connection for each request costs next to nothing here, and can't break when it is used again.
-    agent: false,
+    agent,
     host: "127.0.0.1",
     port: site.port,
     method: isWebSocket ? "GET" : headers[":method"],
