@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type * as rendererApi from "../app/api/renderer.ts";
 import { startStandIns } from "./standIns/startStandIns.ts";
 import { launchBrowser } from "./support/browser.ts";
+import { issueStoredTokens } from "./support/issueStoredTokens.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
@@ -17,15 +18,9 @@ afterAll(() => browser.close());
 test("whoever is signed in sees their remote sites, and a new install becomes ready for a push", async () => {
   await using outside = await startStandIns("hosting", "identity");
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
-  const tokens = outside.identity.signIn.issueTokens();
   const records = {
     sites: { shop: { id: "shop", name: "Shop", path: "~/shop", domain: "shop.local" } },
-    velOAuth: {
-      idToken: tokens.id_token,
-      accessToken: tokens.access_token,
-      refreshToken: tokens.refresh_token,
-      expiration: Date.now() + 3_600_000,
-    },
+    velOAuth: issueStoredTokens(outside.identity),
   };
   await mkdir(join(home, "Orvel"));
   for (const [name, data] of Object.entries(records)) {

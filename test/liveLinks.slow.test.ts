@@ -13,102 +13,92 @@ import { startSignedIn, switchLiveLink, visitLink } from "./support/liveLinks.ts
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-const hasHub = existsSync(join(import.meta.dirname, "../app/main/accounts/hub"));
+test("a site works under its public address, and keeps nothing of it", { timeout: 120_000 }, async () => {
+  await using outside = await startStandIns("hub");
+  const { hub, environment } = outside;
+  const killed = await startSignedIn(outside);
+  const { id, path } = await addSite(killed, "shop");
+  const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
 
-test.skipIf(!hasHub)(
-  "a site works under its public address, and keeps nothing of it",
-  { timeout: 120_000 },
-  async () => {
-    await using outside = await startStandIns("hub");
-    const { hub, environment } = outside;
-    const killed = await startSignedIn(outside);
-    const { id, path } = await addSite(killed, "shop");
-    const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
+  const settings = await switchLiveLink(killed, id, "startLiveLink");
+  const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
+    visitLink(settings, hub.clusterUrl, place, more);
+  const address = `https://${settings.subdomain}.${hub.clusterUrl}`;
 
-    const settings = await switchLiveLink(killed, id, "startLiveLink");
-    const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
-      visitLink(settings, hub.clusterUrl, place, more);
-    const address = `https://${settings.subdomain}.${hub.clusterUrl}`;
+  const page = await visit("/hello-world/");
+  expect(page.text).toContain(`<link rel="canonical" href="${address}/hello-world/"`);
+  // What comes back as part of an address is right as it is.
+  expect(page.text.replaceAll("embed?url=https%3A%2F%2Fshop.local", "")).not.toContain("shop.local");
 
-    const page = await visit("/hello-world/");
-    expect(page.text).toContain(`<link rel="canonical" href="${address}/hello-world/"`);
-    // What comes back as part of an address is right as it is.
-    expect(page.text.replaceAll("embed?url=https%3A%2F%2Fshop.local", "")).not.toContain("shop.local");
+  const form = { log: "ann", pwd: "bread", redirect_to: `${address}/wp-admin/post-new.php`, testcookie: "1" };
+  const signIn = await visit("/wp-login.php", { content: form, headers: { cookie: "wordpress_test_cookie=1" } });
+  expect([signIn.status, signIn.headers.location]).toEqual([302, `${address}/wp-admin/post-new.php`]);
+  const cookie = signIn.headers["set-cookie"]!.map((line) => line.split(";")[0]).join("; ");
+  const editor = await visit("/wp-admin/post-new.php", { headers: { cookie } });
+  const [, nonce = ""] = /createNonceMiddleware\( "(\w+)" \)/.exec(editor.text) ?? [];
+  const post = JSON.stringify({ title: "Jam", status: "publish", content: `<img src="${address}/jam.jpg">` });
+  const saved = await visit("/wp-json/wp/v2/posts", { content: post, headers: { cookie, "x-wp-nonce": nonce } });
+  expect(saved.status).toBe(201);
+  expect(JSON.parse(saved.text)).toMatchObject({ content: { raw: `<img src="${address}/jam.jpg">` } });
 
-    const form = { log: "ann", pwd: "bread", redirect_to: `${address}/wp-admin/post-new.php`, testcookie: "1" };
-    const signIn = await visit("/wp-login.php", { content: form, headers: { cookie: "wordpress_test_cookie=1" } });
-    expect([signIn.status, signIn.headers.location]).toEqual([302, `${address}/wp-admin/post-new.php`]);
-    const cookie = signIn.headers["set-cookie"]!.map((line) => line.split(";")[0]).join("; ");
-    const editor = await visit("/wp-admin/post-new.php", { headers: { cookie } });
-    const [, nonce = ""] = /createNonceMiddleware\( "(\w+)" \)/.exec(editor.text) ?? [];
-    const post = JSON.stringify({ title: "Jam", status: "publish", content: `<img src="${address}/jam.jpg">` });
-    const saved = await visit("/wp-json/wp/v2/posts", { content: post, headers: { cookie, "x-wp-nonce": nonce } });
-    expect(saved.status).toBe(201);
-    expect(JSON.parse(saved.text)).toMatchObject({ content: { raw: `<img src="${address}/jam.jpg">` } });
+  killed.process.kill("SIGKILL");
+  await killed.ended();
+  expect((await visit("/")).status).toBe(404);
+  expect(existsSync(helper)).toBe(true);
 
-    killed.process.kill("SIGKILL");
-    await killed.ended();
-    expect((await visit("/")).status).toBe(404);
-    expect(existsSync(helper)).toBe(true);
+  await using next = await Orvel.start({ home: killed.home, environment });
+  await askOrvel(next, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id });
+  expect(existsSync(helper)).toBe(false);
+  expect(await switchLiveLink(next, id, "startLiveLink")).toEqual(settings);
+  expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
+  const { httpPort } = await findSite(next, "shop");
+  expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
+  await switchLiveLink(next, id, "stopLiveLink");
+  expect((await visit("/jam/")).status).toBe(404);
+  expect(existsSync(helper)).toBe(false);
+});
 
-    await using next = await Orvel.start({ home: killed.home, environment });
-    await askOrvel(next, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id });
-    expect(existsSync(helper)).toBe(false);
-    expect(await switchLiveLink(next, id, "startLiveLink")).toEqual(settings);
-    expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
-    const { httpPort } = await findSite(next, "shop");
-    expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
-    await switchLiveLink(next, id, "stopLiveLink");
-    expect((await visit("/jam/")).status).toBe(404);
-    expect(existsSync(helper)).toBe(false);
-  },
-);
+test("people open a link for a stopped site, and change what visitors need", { timeout: 60_000 }, async () => {
+  await using outside = await startStandIns("hub");
+  await using orvel = await startSignedIn(outside);
+  const address = await orvel.nextWindow();
+  await answerConsent(orvel);
+  await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
+  await createSite(orvel, "shop", { "index.php": "Fresh bread" });
+  await using browser = await launchBrowser();
+  const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+  page.setDefaultTimeout(10_000);
+  await page.goto(address);
+  await page.evaluate(() => {
+    window.desktopShell.emit("selectSite", "shop", true, true);
+    window.desktopShell.send("orvelHubAPI:getMe");
+  });
+  const visit = async (changes?: Partial<LiveLinkSettings>) => {
+    const { shop } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
+    return await visitLink({ ...shop!.liveLinkSettings!, ...changes }, outside.hub.clusterUrl, "/");
+  };
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
 
-test.skipIf(!hasHub)(
-  "people open a link for a stopped site, and change what visitors need",
-  { timeout: 60_000 },
-  async () => {
-    await using outside = await startStandIns("hub");
-    await using orvel = await startSignedIn(outside);
-    const address = await orvel.nextWindow();
-    await answerConsent(orvel);
-    await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
-    await createSite(orvel, "shop", { "index.php": "Fresh bread" });
-    await using browser = await launchBrowser();
-    const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-    page.setDefaultTimeout(10_000);
-    await page.goto(address);
-    await page.evaluate(() => {
-      window.desktopShell.emit("selectSite", "shop", true, true);
-      window.desktopShell.send("orvelHubAPI:getMe");
-    });
-    const visit = async (changes?: Partial<LiveLinkSettings>) => {
-      const { shop } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
-      return await visitLink({ ...shop!.liveLinkSettings!, ...changes }, outside.hub.clusterUrl, "/");
-    };
-    const button = (name: string) => page.getByRole("button", { name, exact: true });
+  await button("Enable").click();
+  await button("Live Link").click();
+  expect((await visit()).text).toBe("Fresh bread");
+  await page.getByRole("dialog").getByRole("link").click();
+  const opened = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
+  await expect.poll(opened).toMatch(/^https:\/\/quiet-oven-\d+\.localhost/);
 
-    await button("Enable").click();
-    await button("Live Link").click();
-    expect((await visit()).text).toBe("Fresh bread");
-    await page.getByRole("dialog").getByRole("link").click();
-    const opened = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
-    await expect.poll(opened).toMatch(/^https:\/\/quiet-oven-\d+\.localhost/);
-
-    await button("Edit details").click();
-    const field = page.getByRole("textbox", { name: "Username" });
-    expect(await field.isDisabled()).toBe(true);
-    await page.getByRole("switch", { name: "Live Links" }).click();
-    await field.fill("spring_");
-    expect(await button("Save changes").isDisabled()).toBe(true);
-    await field.fill("spring");
-    await button("Save changes").click();
-    await page.getByText("Live Links details updated.").waitFor();
-    const { status } = await visit();
-    expect(status).toBe(404);
-    await page.getByRole("switch", { name: "Live Links" }).click();
-    await button("Live Link").waitFor();
-    expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
-    expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
-  },
-);
+  await button("Edit details").click();
+  const field = page.getByRole("textbox", { name: "Username" });
+  expect(await field.isDisabled()).toBe(true);
+  await page.getByRole("switch", { name: "Live Links" }).click();
+  await field.fill("spring_");
+  expect(await button("Save changes").isDisabled()).toBe(true);
+  await field.fill("spring");
+  await button("Save changes").click();
+  await page.getByText("Live Links details updated.").waitFor();
+  const { status } = await visit();
+  expect(status).toBe(404);
+  await page.getByRole("switch", { name: "Live Links" }).click();
+  await button("Live Link").waitFor();
+  expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
+  expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
+});

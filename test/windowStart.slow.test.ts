@@ -45,7 +45,8 @@ beforeAll(async () => {
   const addon = { name: "notes", slug: "notes", productName: "Notes", version: "1.0.0", renderer: "notes.js" };
   await mkdir(join(home, "Orvel", "addons", "notes"), { recursive: true });
   await writeFile(join(home, "Orvel", "addons", "notes", "package.json"), JSON.stringify(addon));
-  const entry = `window.orvel = { ...require("@gettarnwell/orvel"), ...require("@gettarnwell/orvel/renderer") };`;
+  const entry = `window.orvel = { ...require("@gettarnwell/orvel"), ...require("@gettarnwell/orvel/renderer") };
+    module.exports = () => {};`;
   await writeFile(join(home, "Orvel", "addons", "notes", "notes.js"), entry);
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start({ home })]);
   page = await browser.newPage();

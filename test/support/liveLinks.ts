@@ -8,15 +8,14 @@ import { text } from "node:stream/consumers";
 import type { LiveLinkSettings } from "../../app/shared/types/LiveLink.ts";
 import type { Outside } from "../standIns/startStandIns.ts";
 import { askOrvel } from "./askOrvel.ts";
+import { issueStoredTokens } from "./issueStoredTokens.ts";
 import { Orvel } from "./startOrvel.ts";
 
 /** Starts an application whose user is signed in to the hub. */
 export async function startSignedIn({ environment, hub }: Outside<"hub">): Promise<Orvel> {
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
-  const { access_token: accessToken, refresh_token: refreshToken, expires_in: seconds } = hub.signIn.issueTokens();
-  const tokens = { accessToken, refreshToken, expiration: Date.now() + seconds * 1000 };
   await mkdir(join(home, "Orvel"));
-  await writeFile(join(home, "Orvel", "hub-api.json"), JSON.stringify(tokens));
+  await writeFile(join(home, "Orvel", "hub-api.json"), JSON.stringify(issueStoredTokens(hub)));
   return await Orvel.start({ home, environment });
 }
 

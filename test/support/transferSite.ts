@@ -6,15 +6,14 @@ import type { Page } from "playwright-core";
 import type * as rendererApi from "../../app/api/renderer.ts";
 import type { ConnectArgs } from "../../app/shared/types/ConnectArgs.ts";
 import type { SiteBanner } from "../../app/shared/types/SiteBanner.ts";
+import { issueStoredTokens } from "./issueStoredTokens.ts";
 import type { Outside } from "../standIns/startStandIns.ts";
 
 /** A home for the application in which somebody is signed in to the main hosting platform. */
 export async function createSignedInHome(outside: Outside<"identity">): Promise<string> {
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
-  const { access_token: accessToken } = outside.identity.signIn.issueTokens();
-  const record = JSON.stringify({ accessToken, expiration: Date.now() + 3_600_000 });
   await mkdir(join(home, "Orvel"));
-  await writeFile(join(home, "Orvel", "velOAuth.json"), record);
+  await writeFile(join(home, "Orvel", "velOAuth.json"), JSON.stringify(issueStoredTokens(outside.identity)));
   return home;
 }
 

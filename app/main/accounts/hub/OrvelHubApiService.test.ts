@@ -1,11 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Outside, startStandIns } from "../../../../test/standIns/startStandIns.ts";
-import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
-import { getHubUrls } from "../../../shared/constants/hub.ts";
-import type { AccountsFloor } from "../AccountsFloor.ts";
-import { OrvelHubApiService } from "./OrvelHubApiService.ts";
-import { OrvelHubClient } from "./OrvelHubClient.ts";
+import type { OrvelHubApiService } from "./OrvelHubApiService.ts";
+import { createHubApi } from "./testing/createHubApi.ts";
 
 let outside: Outside<"hub">;
 let hub: OrvelHubApiService;
@@ -21,15 +18,10 @@ afterAll(() => outside[Symbol.asyncDispose]());
 beforeEach(() => {
   signIn(0);
   events = [];
-  const services = {
-    orvelHubOAuth: {
-      urls: getHubUrls(),
-      sendWithToken: (send: (token?: string) => unknown) => send(accessToken),
-    },
-    orvelLogger,
-    sendIPCEvent: (...event: unknown[]) => events.push(event),
-  } as unknown as AccountsFloor;
-  hub = new OrvelHubApiService(Object.assign(services, { orvelHubClient: new OrvelHubClient(services) }));
+  hub = createHubApi(
+    () => accessToken,
+    (...event) => events.push(event),
+  );
 });
 afterEach(() => outside.hub.behave());
 

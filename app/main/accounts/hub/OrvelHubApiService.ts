@@ -3,6 +3,7 @@ import { isWebAddress } from "../../../shared/helpers/isWebAddress.ts";
 import { getInitialsFromWords } from "../../../shared/helpers/shortTexts.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { HubUser } from "../../../shared/types/HubUser.ts";
+import type { TunnelRequest } from "../../../shared/types/LiveLink.ts";
 import { fetchWithTimeout } from "../../platform/http/fetchWithRetry.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 
@@ -22,14 +23,6 @@ export interface TunnelRequestInput {
   generated: boolean;
   name: string;
   auth: { type: "basic"; credentials: Credentials };
-}
-
-export interface TunnelRequest {
-  /** The host to which the tunnel leads, without protocol. */
-  cluster_url: string;
-  uuid: string;
-  subdomain: { name: string };
-  auth: { credentials: Credentials };
 }
 
 const pictureTimeoutMs = 10_000;

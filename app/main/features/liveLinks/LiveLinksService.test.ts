@@ -8,19 +8,21 @@ import { setTimeout as delay } from "node:timers/promises";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Outside, startStandIns } from "../../../../test/standIns/startStandIns.ts";
+import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import type { OrvelHubApiService } from "../../accounts/hub/OrvelHubApiService.ts";
+import { createHubApi } from "../../accounts/hub/testing/createHubApi.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
-import type { HubTunnels } from "./HubTunnels.ts";
 import { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
 import { LiveLinksService } from "./LiveLinksService.ts";
 import { readStatus } from "./openTunnel.ts";
-import { askHub } from "./testing/askHub.ts";
 
 const server = createServer((_request, response) => response.end("Fresh bread"));
 let outside: Outside<"hub">;
 beforeAll(async () => {
   outside = await startStandIns("hub");
+  moveEndpoints(outside.endpoints);
   const certificate = readFileSync(outside.environment.NODE_EXTRA_CA_CERTS!, "utf8");
   setDefaultCACertificates([...getCACertificates(), certificate]);
   await once(server.listen(0, "127.0.0.1"), "listening");
@@ -31,8 +33,8 @@ afterAll(async () => {
 });
 
 let fixture: SiteFixture;
-let hub: HubTunnels;
-const createTunnelRequest = vi.fn<HubTunnels["createTunnelRequest"]>();
+let hub: OrvelHubApiService;
+const createTunnelRequest = vi.fn<OrvelHubApiService["createTunnelRequest"]>();
 let links: LiveLinksService;
 let site: Site;
 let helper: string;
@@ -43,7 +45,7 @@ function createLinks(): LiveLinksService {
   const services = Object.create(fixture.services, {
     addIpcAsyncListener: { value: () => {} },
     liveLinksMuPlugin: { value: liveLinksMuPlugin },
-    orvelHubAPI: { value: { ...hub, createTunnelRequest } },
+    orvelHubAPI: { value: { createTunnelRequest, getAvailableSubdomain: () => hub.getAvailableSubdomain() } },
   });
   const created = new LiveLinksService(services as typeof fixture.services);
   created.listen();
@@ -57,7 +59,8 @@ beforeEach(() => {
   site = fixture.addSite("shop", { services: { nginx: { version: "1", role: "http", ports } } });
   fixture.running.add("shop");
   helper = join(site.paths.webRoot, "wp-content", "mu-plugins", "orvel-by-tarnwell-live-link-helper.php");
-  hub = askHub(outside.hub);
+  const accessToken = outside.hub.signIn.issueTokens().access_token;
+  hub = createHubApi(() => accessToken);
   createTunnelRequest.mockReset().mockImplementation((input) => hub.createTunnelRequest(input));
   links = createLinks();
 });

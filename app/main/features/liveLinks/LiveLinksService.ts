@@ -4,26 +4,26 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { LiveLinkSettings, LiveLinkState, TunnelRequest } from "../../../shared/types/LiveLink.ts";
 import { gql } from "../../platform/graphql/gql.ts";
+import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
-import type { HubTunnels } from "./HubTunnels.ts";
 import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
 import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
 import { unlessAborted } from "./unlessAborted.ts";
 
 type Collaborators = Pick<
-  SitesFloor,
+  SitesFloor & AccountsFloor,
   | "addIpcAsyncListener"
   | "desktopShell"
   | "errorHandler"
   | "graphql"
+  | "orvelHubAPI"
   | "orvelLogger"
   | "sendIPCEvent"
   | "siteData"
   | "siteProcessManager"
 > & {
   liveLinksMuPlugin: LiveLinksMuPluginService;
-  orvelHubAPI?: HubTunnels;
 };
 
 const typeDefs = gql`
@@ -151,12 +151,6 @@ export class LiveLinksService {
     });
   }
 
-  get #hub(): HubTunnels {
-    const { orvelHubAPI } = this.#services;
-    if (!orvelHubAPI) throw new Error("You are not signed in to Orvel Hub.");
-    return orvelHubAPI;
-  }
-
   #begin(site: Site, earlier: LiveLink | undefined): LiveLink {
     const { errorHandler, liveLinksMuPlugin } = this.#services;
     const link = new LiveLink(
@@ -221,15 +215,15 @@ export class LiveLinksService {
   }
 
   async #askHub(settings?: LiveLinkSettings): Promise<TunnelRequest> {
-    if (!settings) return await this.#hub.createTunnelRequest();
+    if (!settings) return await this.#services.orvelHubAPI.createTunnelRequest();
     const { subdomain, basicAuthUsername: username, basicAuthPassword: password } = settings;
     const auth = { type: "basic", credentials: { username, password } } as const;
-    return await this.#hub.createTunnelRequest({ generated: false, name: subdomain!, auth });
+    return await this.#services.orvelHubAPI.createTunnelRequest({ generated: false, name: subdomain!, auth });
   }
 
   /** The settings with another address. The password comes with the first one, and stays. */
   async #chooseAddress(siteId: string): Promise<LiveLinkSettings> {
-    const available = await this.#hub.getAvailableSubdomain();
+    const available = await this.#services.orvelHubAPI.getAvailableSubdomain();
     return { ...available, ...this.#getSettings(siteId), subdomain: available.subdomain };
   }
 

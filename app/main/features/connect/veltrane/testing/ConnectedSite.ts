@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { vi } from "vitest";
+import { issueStoredTokens } from "../../../../../../test/support/issueStoredTokens.ts";
 import { type Outside, startStandIns } from "../../../../../../test/standIns/startStandIns.ts";
 import { moveEndpoints } from "../../../../../shared/constants/endpoints.ts";
 import type { Site } from "../../../../../shared/models/Site.ts";
@@ -42,8 +43,7 @@ export class ConnectedSite {
       environment: install.environment,
       includeSql: false,
     };
-    const { access_token: accessToken } = outside.identity.signIn.issueTokens();
-    fixture.services.userData.set("velOAuth", { accessToken, expiration: Date.now() + 3_600_000 });
+    fixture.services.userData.set("velOAuth", issueStoredTokens(outside.identity));
     fixture.messages.on("showSiteBanner", (_event, banner: SiteBanner) => this.banners.push(banner));
     fixture.messages.on("updateSiteMessage", (_event, _id, message: { label: string } | null) => {
       if (message && message.label !== this.labels.at(-1)) this.labels.push(message.label);
