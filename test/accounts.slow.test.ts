@@ -4,6 +4,7 @@ import type { ipcAsync as ask } from "../app/renderer/_helpers/ipcAsync.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
+import { rendererApiLoaded } from "./support/rendererApiLoaded.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 type Request = "capi:getUserInfo" | "tarnwellAPI:getAuthStatus";
@@ -23,14 +24,7 @@ beforeAll(async () => {
   await orvel.answerDialogs([{ act: "openExternal", answer: true }]);
   mainWindow = await browser.newPage();
   await mainWindow.goto(await orvel.nextWindow());
-  // What the window can ask with comes after its first screen.
-  await mainWindow.waitForFunction(() => {
-    try {
-      return Boolean(window.require("@gettarnwell/orvel/renderer"));
-    } catch {
-      return false;
-    }
-  });
+  await rendererApiLoaded(mainWindow);
 });
 afterAll(() => started.disposeAsync());
 

@@ -7,6 +7,7 @@ import type * as rendererApi from "../app/api/renderer.ts";
 import { startStandIns } from "./standIns/startStandIns.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { issueStoredTokens } from "./support/issueStoredTokens.ts";
+import { rendererApiLoaded } from "./support/rendererApiLoaded.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
@@ -29,9 +30,7 @@ test("whoever is signed in sees their remote sites, and a new install becomes re
   await using orvel = await Orvel.start({ home, environment: outside.environment });
   const page = await browser.newPage();
   await page.goto(await orvel.nextWindow());
-  // This part of the window's code follows after the first screen.
-  const listExports = () => page.evaluate(() => Object.keys(window.require("@gettarnwell/orvel/renderer") as object));
-  await expect.poll(() => listExports().catch(() => [])).toContain("ipcAsync");
+  await rendererApiLoaded(page);
 
   const seen = await page.evaluate(async () => {
     const { hostingApi, ipcAsync } = window.require("@gettarnwell/orvel/renderer") as typeof rendererApi;

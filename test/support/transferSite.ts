@@ -1,12 +1,12 @@
 import { mkdir, mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type * as rendererApi from "../../app/api/renderer.ts";
 import type { ConnectArgs } from "../../app/shared/types/ConnectArgs.ts";
 import type { SiteBanner } from "../../app/shared/types/SiteBanner.ts";
 import { issueStoredTokens } from "./issueStoredTokens.ts";
+import { rendererApiLoaded } from "./rendererApiLoaded.ts";
 import type { Outside } from "../standIns/startStandIns.ts";
 
 /** A home for the application in which somebody is signed in to the main hosting platform. */
@@ -41,10 +41,7 @@ export async function transferSite(
   connectArgs: ConnectArgs,
 ): Promise<{ isDone: boolean; banners: SiteBanner[] }> {
   const channel = direction === "push" ? "velPushService:push" : "velPullService:pull";
-  // This part of the window's code follows after the first screen.
-  const isReady = () =>
-    mainWindow.evaluate(() => "ipcAsync" in (window.require("@gettarnwell/orvel/renderer") as object));
-  while (!(await isReady().catch(() => false))) await delay(50);
+  await rendererApiLoaded(mainWindow);
   return await mainWindow.evaluate(
     async ([name, args]) => {
       const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as typeof rendererApi;
