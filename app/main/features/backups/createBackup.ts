@@ -11,6 +11,7 @@ import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
 import { duringOperation } from "./programs/duringOperation.ts";
+import { isWrongPasswordError } from "./programs/isWrongPasswordError.ts";
 import type { BackupProgress, Repository } from "./programs/ResticClient.ts";
 import { getAccountIds } from "./storage/getAccountIds.ts";
 import { writeMetadataToOutbox } from "./storage/metadata.ts";
@@ -28,20 +29,28 @@ export async function createBackup(
   { provider, accountId, note }: BackupRequest,
 ): Promise<void> {
   const { siteProgress, siteQueue } = services;
-  const { access, rcloneClient } = tools;
+  const { access, rcloneClient, resticClient } = tools;
   const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
   await duringOperation(async (folder) => {
     const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
-    const repository = await access.withResticPasswordRetry(opening, async (candidate) => {
-      await ensureResticRepoExists(services, tools, site, candidate);
-      return candidate;
+    const store = (repository: Repository) =>
+      siteQueue.run(site.id, () =>
+        storeSite(services, site, (tellProgress) =>
+          // What restic had stored before a failure, it takes up again.
+          access.renewingToken(opening, () => resticClient.createBackup(site, repository, tellProgress)),
+        ),
+      );
+    const { repository, snapshotId } = await access.withResticPasswordRetry(opening, async (candidate) => {
+      const create = () => createRepository(services, tools, site, candidate);
+      if (!site.remoteBackups?.resticRepoId) await create();
+      const createAfterFailure = async (error: unknown) => {
+        // The site's other backups may be in another account. To look before would take a second each time.
+        if (isWrongPasswordError(error) || (await resticClient.checkRepoExists(candidate))) throw error;
+        await create().catch(() => Promise.reject(error));
+        return await store(candidate);
+      };
+      return { repository: candidate, snapshotId: await store(candidate).catch(createAfterFailure) };
     });
-    const snapshotId = await siteQueue.run(site.id, () =>
-      storeSite(services, site, (tellProgress) =>
-        // What restic had stored before a failure, it takes up again.
-        access.renewingToken(opening, () => tools.resticClient.createBackup(site, repository, tellProgress)),
-      ),
-    );
     siteProgress.show(site.id, "Storing backup metadata");
     const { safeId } = getAccountIds(provider, accountId);
     const metadata = describeBackup(site, { snapshotId, provider, accountId: safeId, resticRepoId, note });
@@ -53,17 +62,15 @@ export async function createBackup(
   });
 }
 
-async function ensureResticRepoExists(
+async function createRepository(
   { siteData, siteProgress }: BackupServices,
   { resticClient }: BackupTools,
   site: Site,
   repository: Repository,
 ): Promise<void> {
   const { resticRepoId } = repository;
-  if (!(await resticClient.checkRepoExists(repository))) {
-    siteProgress.show(site.id, "Creating remote backup folder");
-    await resticClient.initRepository(repository);
-  }
+  siteProgress.show(site.id, "Creating remote backup folder");
+  await resticClient.initRepository(repository);
   if (site.remoteBackups?.resticRepoId === resticRepoId) return;
   siteProgress.show(site.id, "Storing remote folder ID");
   siteData.updateSite(site.id, { remoteBackups: { ...site.remoteBackups, resticRepoId } });
