@@ -23,13 +23,18 @@ export async function findAddresses(
   const host = `([a-zA-Z0-9-]+[.])*${name}`;
   const address = `:[^/]?/[^/]?/${host}`;
   const matches = (pattern: string) => `\`', COLUMN_NAME, '\` REGEXP ''${pattern}''`;
-  const searches = addressForms.map(({ start, prefix }) => {
-    // Most of these are nowhere, and a look for the mere letters takes a fraction of the time that a pattern does.
-    const letters = `LOCATE(CAST(0x${Buffer.from(start + prefix).toString("hex")} AS BINARY), \`', COLUMN_NAME, '\`)`;
-    return `${letters} AND ${matches(start.replaceAll("\\", "[^/]") + prefix.replace(".", "[.]") + host)}`;
-  });
+  // A look for the mere letters takes a fraction of the time that a pattern does.
+  const contains = (letters: string) =>
+    `LOCATE(CAST(0x${Buffer.from(letters).toString("hex")} AS BINARY), \`', COLUMN_NAME, '\`)`;
+  const searches = addressForms.map(
+    ({ start, prefix }) =>
+      `${contains(start + prefix)} AND ${matches(start.replaceAll("\\", "[^/]") + prefix.replace(".", "[.]") + host)}`,
+  );
   searches.push(matches(`${address}[.]?[a-zA-Z0-9-]`));
 
+  // Few texts have the number of a port. Names may be written with other letters, such as capital ones.
+  const port = /:(\d+)$/.exec(domain)?.[1];
+  const hasAddress = port ? `${contains(port)} AND ${matches(address)}` : matches(address);
   const isInRow = (search: string) => `', GROUP_CONCAT('${search}' SEPARATOR ' OR '), '`;
   const tablePrefix = quoteText(await siteDatabase.getTablePrefix(site));
   // Put together by the server, since a command line has no room for the names of all columns.
@@ -38,7 +43,7 @@ export async function findAddresses(
     `SET SESSION group_concat_max_len = 16000000;
     SELECT GROUP_CONCAT(statement SEPARATOR ' UNION ALL ') INTO @search FROM (
       SELECT CONCAT('SELECT ${searches.map((search) => `MAX(${isInRow(search)})`).join(", ")}
-        FROM \`', TABLE_NAME, '\` WHERE ${isInRow(matches(address))}') AS statement
+        FROM \`', TABLE_NAME, '\` WHERE ${isInRow(hasAddress)}') AS statement
       FROM information_schema.COLUMNS JOIN information_schema.TABLES USING (TABLE_SCHEMA, TABLE_NAME)
       WHERE TABLE_SCHEMA = DATABASE() AND TABLE_TYPE = 'BASE TABLE' AND CHARACTER_SET_NAME IS NOT NULL
         AND LEFT(TABLE_NAME, CHAR_LENGTH(${tablePrefix})) = ${tablePrefix} AND CONCAT(TABLE_NAME, COLUMN_NAME) NOT LIKE '%\`%'
