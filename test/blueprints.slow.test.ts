@@ -51,7 +51,7 @@ test("a site is exported from its menu, and the notification shows the file", as
     { act: "showItemInFolder", answer: null },
   ]);
   await choose("Export");
-  expect(await field("File exclusion filter").inputValue()).toBe("*.zip, *.tar.gz, *.bz2, *.tgz");
+  await expect.poll(() => field("File exclusion filter").inputValue()).toBe("*.zip, *.tar.gz, *.bz2, *.tgz");
   await button("Export site").click();
   await expect.poll(() => listActs("showItemInFolder"), { timeout: 40_000 }).toEqual([[archive]]);
   expect(existsSync(archive)).toBe(true);
@@ -71,7 +71,7 @@ test("what is typed for one export is gone for the next, and nothing happens wit
   expect(await route()).toBe(`/main/export-site/${site.id}`);
   await button("Cancel").click();
   await choose("Export");
-  expect(await field("File exclusion filter").inputValue()).toContain("*.tgz");
+  await expect.poll(() => field("File exclusion filter").inputValue()).toContain("*.tgz");
 });
 
 test("a site is saved as a Blueprint, which is listed, renamed and deleted", async () => {

@@ -31,7 +31,7 @@ interface ExportPaneProps {
 }
 
 function ExportPane({ site: { id, name }, onCancel }: ExportPaneProps) {
-  const { value: usualFilter } = useAnswer("filter", async () => (await readSettingsGroup("exporting")).filter);
+  const { value: usualFilter, error } = useAnswer("filter", async () => (await readSettingsGroup("exporting")).filter);
   const [typedFilter, setTypedFilter] = useState<string>();
   const filter = typedFilter ?? usualFilter ?? "";
   const field = getElTrackAttrs("FileExclusionFilter");
@@ -52,6 +52,8 @@ function ExportPane({ site: { id, name }, onCancel }: ExportPaneProps) {
         title={`Export Site: ${name}`}
         applyLabel="Export site"
         onApply={exportSite}
+        // Without the filter, the archive would hold everything.
+        disabledApply={usualFilter === undefined && error === undefined}
         showCancel
         onCancel={onCancel}
       >
