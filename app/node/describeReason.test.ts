@@ -53,6 +53,7 @@ test("if an add-on has failed, people learn which one", async () => {
 test.each([
   "InnoDB: preallocating 1048576 bytes for file ./ibtmp1 failed with error 28",
   "ERROR 1114 (HY000) at line 1: The table 'wp_posts' is full",
+  "ignoring error for /app/public/menu.jpg: write menu.jpg: no space left on device",
   `ERROR 3 (HY000): Error writing file './local/b.frm' (Errcode: 28 "No space left on device")`,
 ])("people read in plain words that the disk is full: %s", (riddle) => {
   expect(describeReason(new Error(riddle))).toBe(`The disk is full.\n\n${riddle}`);

@@ -10,8 +10,9 @@ interface ToolOptions {
   readLine?: (line: string) => void;
 }
 
-/** What a program says of its failure comes last. */
+/** What a program says of its failure comes last. Before that, it may have complained about each file. */
 const keptErrorLength = 20_000;
+const toldLines = 8;
 
 /** Runs a program that may take hours and ends with the application. Gives its output, and rejects with `ExecError`. */
 export async function runTool(file: string, args: string[], { readLine, ...options }: ToolOptions): Promise<string> {
@@ -31,6 +32,7 @@ export async function runTool(file: string, args: string[], { readLine, ...optio
   ];
   const stdout = lines.join("\n").trim();
   if (code === 0 && !failure) return stdout;
-  failure ??= new Error(stderr.trim() || `${file} ended with ${signal ?? `code ${code}`}.`);
+  const lastLines = stderr.trim().split("\n").slice(-toldLines).join("\n");
+  failure ??= new Error(lastLines || `${file} ended with ${signal ?? `code ${code}`}.`);
   throw new ExecError(Object.assign(failure, { code: code ?? undefined }), { stdout, stderr });
 }
