@@ -80,8 +80,8 @@ test("until a new site has its database, nobody can install WordPress there", as
       () => undefined,
     );
     const page = port && (await openAt(port, `http://localhost:${port}/wp-admin/install.php`).catch(() => undefined));
-    // At first, WordPress is not there yet.
-    if (page && page.status !== 404 && !isMade) statuses.add(page.status);
+    // At first, WordPress is not there yet, or the web server waits for PHP.
+    if (page && ![404, 502].includes(page.status) && !isMade) statuses.add(page.status);
   }
   const { id, httpPort } = await making;
   expect([...statuses]).toEqual([503]);
