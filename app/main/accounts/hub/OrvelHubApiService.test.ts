@@ -69,3 +69,8 @@ test("live links get the name that they had, unless somebody else has it now", a
   await expect(request("taken")).rejects.toThrow("The supplied domain name is not available.");
   expect((await hub.createTunnelRequest()).auth.credentials).toHaveProperty("password");
 });
+
+test("a silent hub doesn't hold up who signs out", async () => {
+  outside.hub.misbehave("POST hub/api/", "silence");
+  await expect(hub.logout()).resolves.toBeUndefined();
+}, 5000);

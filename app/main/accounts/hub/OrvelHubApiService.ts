@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { describeReason } from "../../../node/describeReason.ts";
 import { isWebAddress } from "../../../shared/helpers/isWebAddress.ts";
 import { getInitialsFromWords } from "../../../shared/helpers/shortTexts.ts";
@@ -26,6 +27,7 @@ export interface TunnelRequestInput {
 }
 
 const pictureTimeoutMs = 10_000;
+const longestLogoutMs = 2000;
 
 /** What Orvel Hub does for the signed-in user: it knows their profile, and gives them addresses for live links. */
 export class OrvelHubApiService {
@@ -63,13 +65,15 @@ export class OrvelHubApiService {
     }
   }
 
-  /** Ends the user's tokens at the hub, if it can be reached. */
+  /**
+   * Ends the user's tokens at the hub, if it can be reached. This computer forgets them afterwards, so a hub that is silent
+   * must not hold that up: whoever signs out may quit right away.
+   */
   async logout(): Promise<void> {
-    try {
-      await this.#services.orvelHubClient.request("mutation { logout }");
-    } catch (error) {
-      this.#logger.warn("The hub did not end the sign-in.", { error });
-    }
+    const request = this.#services.orvelHubClient
+      .request("mutation { logout }")
+      .catch((error: unknown) => this.#logger.warn("The hub did not end the sign-in.", { error }));
+    await Promise.race([request, delay(longestLogoutMs, undefined, { ref: false })]);
   }
 
   /** Without an input, the hub chooses name and password. */
