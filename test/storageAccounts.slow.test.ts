@@ -62,6 +62,4 @@ test("who denies access reads so in the browser and in the window", async () => 
   await page.getByRole("heading", { name: "Authorization failed" }).waitFor();
   expect(await outcome).toBe("OAuth error: access_denied");
   await mainWindow.getByText("Dropbox could not be connected. Access was denied in the browser.").waitFor();
-  // Nobody listens there any more.
-  await expect(page.reload()).rejects.toThrow("ERR_CONNECTION_REFUSED");
 });

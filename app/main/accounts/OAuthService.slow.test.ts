@@ -47,7 +47,7 @@ beforeEach(() => {
     userData: UserData,
     orvelLogger,
     analyticsV2: { trackEventWithStatus: () => () => {} },
-    browserManager: { openInBrowser: async (address: string) => openBrowser(address) },
+    browserManager: { openInBrowser: async (address: string) => (await openBrowser(address)) !== false },
     desktopShell: { windows: { all: () => [] } },
     sendIPCEvent: (channel: string, toast?: { message?: string }) => news.push(toast?.message ?? channel),
   } as unknown as AccountsFloor;
@@ -91,6 +91,12 @@ test("sign-ins that run at once end with the right tokens, which can't be read o
       new RegExp(`${identityToken}|${hubTokens!.accessToken}`),
     );
   }
+});
+
+test("who has no browser learns so at once", async () => {
+  openBrowser = () => false;
+  await expect(new OrvelHubOAuthService(services).authenticate()).rejects.toThrow("Failed to open browser");
+  expect(news).toEqual(["Orvel Hub could not be connected. Failed to open browser"]);
 });
 
 test.each(["hub", "identity"] as const)("who is signed in to %s stays so until it refuses", async (kind) => {

@@ -71,8 +71,9 @@ export abstract class OAuthService {
       return await signIn({
         client: this.createClient(),
         redirectUris: ports.map((port) => `http://localhost:${port}/callback`),
-        // Some systems only say that the browser is open when it is closed again.
-        openBrowser: async (address) => void this.#services.browserManager.openInBrowser(address),
+        openBrowser: async (address) => {
+          if (!(await this.#services.browserManager.openInBrowser(address))) throw new Error("Failed to open browser");
+        },
         timeoutMs: signInMs,
         signal: this.#end.signal,
         accept: (tokens) => {

@@ -78,10 +78,14 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 async function expectNobodyListens({ hostname, port }: URL): Promise<void> {
-  const socket = connect(Number(port), hostname.replace(/[[\]]/g, ""));
-  const outcome = await new Promise((resolve) => socket.on("connect", resolve).on("error", resolve));
-  socket.destroy();
-  expect(outcome).toMatchObject({ code: "ECONNREFUSED" });
+  const visitPort = async () => {
+    const socket = connect(Number(port), hostname.replace(/[[\]]/g, ""));
+    const outcome = await new Promise((resolve) => socket.on("connect", resolve).on("error", resolve));
+    socket.destroy();
+    return outcome;
+  };
+  // A sign-in of another test may have the port for a moment. These last as long as nobody answers.
+  await expect.poll(visitPort, { timeout: 10_000 }).toMatchObject({ code: "ECONNREFUSED" });
 }
 
 test("accounts are connected, renewed and disconnected, and their tokens can't be read on the disk", async () => {

@@ -50,19 +50,21 @@ export class BrowserManagerService {
   }
 
   /** Never rejects. Ignores everything that isn't a web address, since that could start any program. */
-  async openInBrowser(siteUrl: string): Promise<void> {
+  async openInBrowser(siteUrl: string): Promise<boolean> {
     const url = URL.parse(siteUrl);
     if (url?.protocol !== "http:" && url?.protocol !== "https:") {
       this.#logger.warn("This is no web address, so it was not opened.", { protocol: url?.protocol });
-      return;
+      return false;
     }
     const detour = this.#findDetour(url.hostname);
     const address = detour ? [detour, url.pathname, url.search, url.hash].join("") : siteUrl;
     try {
       if (isUiAutomationMode()) this.#services.desktopShell.windows.openOutside(address, { width: 800, height: 600 });
       else await this.#open(address);
+      return true;
     } catch (error) {
       this.#logger.warn("No browser could be opened.", { error });
+      return false;
     }
   }
 

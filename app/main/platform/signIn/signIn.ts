@@ -8,7 +8,7 @@ interface SignIn<Result> {
   client: OAuthClient;
   /** The addresses on this machine to which the provider may send the browser back. The first free one is taken. */
   redirectUris: string[];
-  /** Rejects if there is no browser. */
+  /** Rejects if there is no browser. Some systems only answer when it is closed again. */
   openBrowser: (address: string) => Promise<void>;
   /** How long the user may take. */
   timeoutMs: number;
@@ -37,11 +37,11 @@ export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
   await using server = await OAuthLoopbackServer.start(redirectUris);
   const secrets = { state: createSecret(), codeVerifier: createSecret(), redirectUri: server.redirectUri };
   try {
-    await openBrowser(client.getSignInAddress(secrets));
+    const noBrowser = openBrowser(client.getSignInAddress(secrets)).then(() => new Promise<never>(() => {}));
     const timeout = delay(timeoutMs, undefined, { signal, ref: false }).then(() => {
       throw new SignInTimeoutError();
     });
-    const code = await Promise.race([server.receiveCode(secrets.state), timeout]);
+    const code = await Promise.race([server.receiveCode(secrets.state), timeout, noBrowser]);
     const result = await accept(await client.exchangeCode(code, secrets));
     server.answer((response) => answerBrowser(response));
     return result;
