@@ -96,10 +96,12 @@ test("the navigation leads everywhere and back, and an address that leads nowher
   await page.getByRole("heading", { name: "This page doesn’t exist" }).waitFor();
   await goTo("/nowhere");
   await page.getByRole("heading", { name: "Select a site" }).waitFor();
-  expect(await orvel.acts()).toContainEqual({
-    act: "errorBox",
-    args: ["Invalid Route", "Route does not exist: /nowhere"],
-  });
+  await expect
+    .poll(() => orvel.acts())
+    .toContainEqual({
+      act: "errorBox",
+      args: ["Invalid Route", "Route does not exist: /nowhere"],
+    });
 });
 
 test("the selection leads to a site's page, and the main process knows it", async () => {
@@ -333,17 +335,20 @@ test("among 500 sites that keep changing, a click is answered within 100 ms", { 
   const crowded = await openWindow(address);
 
   let isDone = false;
+  let count = 0;
   const changes = (async () => {
-    let count = 0;
     while (!isDone) {
       await askOrvel(large, `mutation { renameSite(id: "site-499", name: "Name ${++count}") { id } }`);
     }
-    return count;
   })();
+  // Each change waits for the disk, which other programs may keep busy.
+  await expect.poll(() => count, { timeout: 20_000 }).toBeGreaterThan(2);
   const measureClicks = () =>
     crowded.evaluate(async () => {
       const delays: number[] = [];
-      for (const link of [...document.querySelectorAll<HTMLElement>("[data-site-id]")].slice(0, 21)) {
+      // The page and the list may show another name of the changing site.
+      const links = document.querySelectorAll<HTMLElement>('[data-site-id]:not([data-site-id="site-499"])');
+      for (const link of [...links].slice(0, 21)) {
         const startMs = performance.now();
         link.click();
         while (!document.querySelector("main")?.textContent.includes(link.textContent)) {
@@ -357,6 +362,6 @@ test("among 500 sites that keep changing, a click is answered within 100 ms", { 
   // Other programs on this machine can delay single clicks, so this is the median, and a busy moment may pass.
   await expect.poll(measureClicks, { timeout: 40_000 }).toBeLessThan(100);
   isDone = true;
-  // Each change waits for the disk, which other programs may keep busy.
-  expect(await changes).toBeGreaterThan(1);
+  await changes;
+  await crowded.getByRole("link", { name: `Name ${count}` }).waitFor();
 });

@@ -120,6 +120,11 @@ export interface ShellWindow {
   send(channel: string, ...args: unknown[]): void;
   /** Like `send`, but takes the list of arguments as JSON. */
   sendJson(channel: string, args: string): void;
+  /**
+   * For large states of which only the latest counts. In quick succession, some are left out. Whatever is sent later
+   * still arrives later.
+   */
+  sendPacedJson(channel: string, args: string): void;
   on(event: "close", listener: (event: Preventable) => void): void;
   on(event: "ready-to-show" | "loaded" | "show" | "minimize" | "focus" | "closed", listener: () => void): void;
 }

@@ -65,7 +65,10 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   const container = createServiceContainer({ desktopShell, env });
   refuseUnknownRequests(desktopShell.messages);
   connectBroadcast({
-    toWindow: (channel, args) => globalThis.mainWindow?.sendJson(channel, args),
+    toWindow: (channel, args) => {
+      if (channel === "refreshSites") globalThis.mainWindow?.sendPacedJson(channel, args);
+      else globalThis.mainWindow?.sendJson(channel, args);
+    },
     // Events may come from a site's running operation. Operations that their listeners start must still wait.
     toMainProcess: (channel, args) =>
       container.get("siteQueue").runOutside(() => desktopShell.messages.emitJson(channel, args)),

@@ -194,7 +194,11 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   }
 
   sendJson(channel: string, args: string): void {
-    this.#transmit(`{"type":"event","channel":${JSON.stringify(channel)},"args":${args}}`);
+    this.#transmit(toEvent(channel, args));
+  }
+
+  sendPacedJson(channel: string, args: string): void {
+    for (const page of [this.#page, this.#nextPage]) page?.transmitPaced(toEvent(channel, args));
   }
 
   notify<Name extends keyof LayerNotices | keyof PageNotices>(
@@ -363,4 +367,8 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
   #emit(event: string, ...args: unknown[]): void {
     callListener(() => this.#events.emit(event, ...args));
   }
+}
+
+function toEvent(channel: string, args: string): string {
+  return `{"type":"event","channel":${JSON.stringify(channel)},"args":${args}}`;
 }

@@ -3,6 +3,7 @@ import { socketEnds, type FromPage, type ToPage } from "../protocol.ts";
 
 const MAX_WAITING = 10_000;
 const WAIT_FOR_SENT_MS = 1000;
+const PAUSE_MS = 250;
 
 /** How many messages the page has sent and received. */
 export interface PageCounts {
@@ -28,6 +29,8 @@ export class Page {
   #socket: WebSocket | null = null;
   #waiting: string[] = [];
   #isComplete = true;
+  /** Runs after a message that later ones replace, and holds the latest of them. */
+  #pause: { latest?: string } | null = null;
   #sentCount = 0;
   #receivedCount = 0;
   readonly #waitingForCount = new Set<{ count: number; reached(): void }>();
@@ -52,6 +55,36 @@ export class Page {
 
   /** Sends a message that is already JSON. */
   transmit(text: string): void {
+    const latest = this.#pause?.latest;
+    if (latest !== undefined) {
+      delete this.#pause!.latest;
+      this.#transmitNow(latest);
+    }
+    this.#transmitNow(text);
+  }
+
+  /**
+   * For large messages that replace each other, which would pile up while the page is slow. In quick succession, only
+   * the first and then the latest one of each quarter second are sent. Other messages never overtake them.
+   */
+  transmitPaced(text: string): void {
+    if (this.#pause) {
+      this.#pause.latest = text;
+      return;
+    }
+    this.#pause = {};
+    this.#transmitNow(text);
+    const timer = setInterval(() => {
+      // The page still has to read what was sent before.
+      if (this.#socket?.bufferedAmount) return;
+      clearInterval(timer);
+      const latest = this.#pause?.latest;
+      this.#pause = null;
+      if (latest !== undefined) this.transmitPaced(latest);
+    }, PAUSE_MS).unref();
+  }
+
+  #transmitNow(text: string): void {
     const socket = this.#socket;
     if (socket && socket.readyState === socket.OPEN) this.#write(socket, text);
     else if (this.#isComplete) this.#waiting.push(text);

@@ -14,7 +14,6 @@ import { isMessage, type Page } from "./Page.ts";
 import { completeDocument, pageHeaders, type PageDocument } from "./pageDocument.ts";
 
 const MAX_MESSAGE_BYTES = 8 * 1024 * 1024;
-const HEARTBEAT_MS = 10_000;
 const COOKIE = "window";
 
 const contentTypes: Record<string, string> = {
@@ -112,17 +111,6 @@ export class PageServer {
     const { WebSocketServer } = await import("ws");
     const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
     this.#server.on("upgrade", (request, socket, head) => this.#upgrade(sockets, request, socket, head));
-    const alive = new WeakSet<WebSocket>();
-    sockets.on("connection", (socket: WebSocket) => {
-      alive.add(socket);
-      socket.on("pong", () => alive.add(socket));
-    });
-    setInterval(() => {
-      for (const socket of sockets.clients) {
-        if (!alive.delete(socket)) socket.terminate();
-        else socket.ping();
-      }
-    }, HEARTBEAT_MS).unref();
   }
 
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -218,6 +218,30 @@ test("a window that closes during a request leaves nothing behind, and its page 
   await page.getByText("This window is closed.").waitFor();
 });
 
+test("of large states in quick succession only the first and the latest arrive, ahead of what is sent later", async () => {
+  const seen = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const values: unknown[] = [];
+        window.desktopShell.on("state", (_event, value: number) => {
+          if (values.push(value) === 4) resolve(values);
+        });
+        window.desktopShell.on("news", (_event, value: string) => values.push(value));
+        window.desktopShell.send("listening");
+      }),
+  );
+  await application.run(async (shell, kept) => {
+    await new Promise((resolve) => shell.messages.once("listening", () => resolve(null)));
+    const sendStates = () => {
+      for (let state = 1; state <= 100; state++) kept.window.sendPacedJson("state", `[${state}]`);
+    };
+    sendStates();
+    kept.window.send("news", "sent later");
+    sendStates();
+  });
+  expect(await seen).toEqual([1, 100, "sent later", 100]);
+});
+
 test("menus and shortcuts of the main process work in the page", async () => {
   await application.run((shell, kept) => {
     kept.chosen = [];
