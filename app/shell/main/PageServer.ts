@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, resolve, sep } from "node:path";
 import type { Duplex } from "node:stream";
-import type { WebSocket, WebSocketServer } from "ws";
+import type { WebSocketServer } from "ws";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { createServer } from "../../node/nodeHttp.ts";
 import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
