@@ -36,6 +36,7 @@ beforeAll(async () => {
   connected.writeRemote("wp-config.php", connected.readRemote("wp-config.php").replace("'wp_'", "'old_'"));
   writeFileSync(connected.databasePath, dump("old_", 1000).replaceAll("shop.local", "harbourbakery.veltrane.example"));
   old = readEnvironment();
+  await pushes.ensureSSHKey();
 });
 beforeEach(() => {
   connected.useDump(dump("wp_", 2500));
@@ -130,6 +131,15 @@ test.each([
   expect(
     connected.readRemote("_velprivate", outcome === "restored" ? "orvel-backup.sql" : "orvel-backup-old.sql"),
   ).toBe(old.database);
+});
+
+test("a database stays as it is when people have taken away its backup", async () => {
+  connected.writeRemote("_velprivate/orvel-push.running", "old_\n");
+  const { services } = connected.fixture;
+  const database = new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, services.orvelLogger);
+  expect(await database.learnOutcome()).toBe("broken");
+  expect(readEnvironment()).toEqual(old);
+  expect(await push()).toBe(true);
 });
 
 test.each([

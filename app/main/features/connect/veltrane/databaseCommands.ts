@@ -61,16 +61,17 @@ function defineFunctions(installName: string): string {
 }
 
 /**
- * Waits for an earlier replacement. If nobody is left to end it, the old database comes back, but not after an hour: by then
- * people may have helped themselves, and their site has new content.
+ * Waits for an earlier replacement. If nobody is left to end it, the old database comes back, but not after an hour or when
+ * its backup has gone: by then people may have helped themselves, and their site has new content.
  */
 function settle(installName: string): string {
   const { backup, note, oldBackup } = findPlaces(installName);
   return `
     ${defineFunctions(installName)}
     if [ -f ${note} ]; then
-      while is_held; do :; done;
+      while [ -f ${backup} ] && is_held; do :; done;
       if [ ! -f ${note} ]; then :;
+      elif [ ! -f ${backup} ]; then finish broken;
       elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
       else
         hold;
