@@ -142,6 +142,26 @@ test("a database stays as it is when people have taken away its backup", async (
   expect(await push()).toBe(true);
 });
 
+test("nobody forgets a database whose state is unknown, whatever is pushed next", async () => {
+  const { outside, banners } = connected;
+  const learnOutcome = vi.spyOn(InstallDatabase.prototype, "learnOutcome").mockResolvedValue("unknown");
+  const unknown = expect.stringContaining("Nobody could tell yet") as string;
+  await getGateway().cutConnection(3, 10);
+  expect(await push()).toBe(false);
+  expect(banners.at(-1)).toMatchObject({ message: unknown });
+  const other = outside.hosting.content.installs.find(({ name }) => name !== "harbourbakery")!;
+  expect(await push({ veltraneInstallName: other.name, veltranePrimaryDomain: other.primary_domain })).toBe(true);
+  await getGateway().cutConnection(1);
+  expect(await push()).toBe(false);
+  expect(banners.at(-1)).toMatchObject({ message: unknown });
+
+  learnOutcome.mockRestore();
+  const tell = vi.spyOn(connected.fixture.services.errorHandler, "tell").mockReturnValue(undefined);
+  await pushes.settleLeftovers();
+  const text = 'The push of "shop" to harbourbakery was cut short. All that you have pushed is there.';
+  expect(tell.mock.calls).toMatchObject([[{ text }]]);
+});
+
 test.each([
   ["without an environment", { environment: undefined }, "environment is undefined."],
   ["to a name with a command", { veltraneInstallName: "a;id" }, `"a;id" can't be the name`],

@@ -16,6 +16,7 @@ import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** What a push has done to the environment so far. */
 interface PushState {
+  siteId: string;
   installId: string;
   installName: string;
   hasNewFiles: boolean;
@@ -41,7 +42,7 @@ export class VELPushService extends VELBaseService {
   /** When the latest backup of each environment was made, by their ids. */
   static readonly _backupInstallTimestamps = new Map<string, number>();
   override readonly direction = "push";
-  /** By the ids of the sites. */
+  /** By the names of the environments: what one site has left there doesn't end with its push to another one. */
   readonly #unfinished: UnfinishedWork<PushState>;
 
   constructor(services: ConnectServices) {
@@ -59,6 +60,7 @@ export class VELPushService extends VELBaseService {
     const { environment, localSiteId, veltraneInstallId, veltraneInstallName: installName } = connectArgs;
     const site = findSite(siteData, localSiteId);
     const state: PushState = {
+      siteId: site.id,
       installId: veltraneInstallId,
       installName,
       hasNewFiles: false,
@@ -74,7 +76,8 @@ export class VELPushService extends VELBaseService {
         await this.ensureSSHKey();
         await siteQueue.run(site.id, () => this.useInstall(installName, () => this.#pushContent(connectArgs, state)));
       },
-      describeOutcome: () => describeState(state),
+      // A note that is still there also tells of an earlier push.
+      describeOutcome: () => describeState(this.#unfinished.get(installName) ?? state),
     });
     if (!isDone) return false;
     sendIPCEvent("clearConnectBanners", site.id);
@@ -92,17 +95,17 @@ export class VELPushService extends VELBaseService {
   /** Finds out what has become of pushes that the end of an earlier run has cut short, and tells people. */
   async settleLeftovers(): Promise<void> {
     const { errorHandler, siteData } = this.services;
-    const settle = async (siteId: string, state: PushState) => {
+    const settle = async (key: string, state: PushState) => {
       const answer = state.hasDump && (await this.#openDatabase(state.installName).learnOutcome());
       const database = (state.database === "unknown" && answer) || state.database;
       if (database === "pushed" || database === "restored") await this.#emptyCaches(state.installId);
-      const name = siteData.getSite(siteId)?.name ?? "a deleted site";
+      const name = siteData.getSite(state.siteId)?.name ?? "a deleted site";
       const text = `The push of "${name}" to ${state.installName} was cut short. ${describeState({ ...state, database })}`;
       errorHandler.tell({ title: errorTitle, text, error: new Error("A push was cut short.") });
-      if (database !== "unknown") this.#unfinished.forget(siteId);
+      if (database !== "unknown") this.#unfinished.forget(key);
     };
     const leftovers = Object.entries(this.#unfinished.list());
-    await Promise.all(leftovers.map(([id, state]) => this.useInstall(state.installName, () => settle(id, state))));
+    await Promise.all(leftovers.map(([key, state]) => this.useInstall(state.installName, () => settle(key, state))));
   }
 
   /** Asks the platform for a backup, unless there is a recent one. Never fails: a push goes on without it. */
@@ -137,10 +140,11 @@ export class VELPushService extends VELBaseService {
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
       const dump = await this.#dump(site, join(folder, transferFile));
+      // Also ends what an earlier push has left.
       const oldPrefix = await database.backUp();
       const prefix = await this.#readTablePrefix(site);
       const newPrefix = prefix && prefix !== oldPrefix ? prefix : undefined;
-      setState({ hasDump: true });
+      setState({ hasDump: true, database: "unchanged" });
       await database.upload(folder).catch(async (error: unknown) => {
         await database.learnOutcome(1);
         throw error;
@@ -197,11 +201,13 @@ export class VELPushService extends VELBaseService {
 
   async #pushContent(connectArgs: ConnectArgs, state: PushState): Promise<void> {
     const { siteData, siteProgress } = this.services;
-    const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId } = connectArgs;
+    const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId, veltraneInstallName } = connectArgs;
     const site = findSite(siteData, localSiteId);
+    const { hasDump, database } = this.#unfinished.get(veltraneInstallName) ?? state;
+    Object.assign(state, { hasDump, database });
     // On a full disk this throws, and the step isn't taken.
     const setState = (change: Partial<PushState>) => {
-      this.#unfinished.note(site.id, { ...state, ...change });
+      this.#unfinished.note(veltraneInstallName, { ...state, ...change });
       Object.assign(state, change);
     };
     const hasFiles = !isDezorOziz || Boolean(files?.length);
@@ -223,7 +229,8 @@ export class VELPushService extends VELBaseService {
       if (state.database === "restored") await this._purgeCaches(site.id, veltraneInstallId);
       throw error;
     } finally {
-      if (!globalThis.quitFlags.willQuitApp && state.database !== "unknown") this.#unfinished.forget(site.id);
+      if (!globalThis.quitFlags.willQuitApp && state.database !== "unknown")
+        this.#unfinished.forget(veltraneInstallName);
     }
   }
 
