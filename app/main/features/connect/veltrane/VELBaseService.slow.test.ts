@@ -136,6 +136,8 @@ test("no list can leave out what must never be transferred", async () => {
   const { transferExclusions } = connected.outside;
   transferExclusions.patterns = ["a", "_velprivate/"];
   expect(await fetchVELExcludes()).toEqual(["wp-config.php", "_velprivate/", "a"]);
+  transferExclusions.patterns = ["a", "!"];
+  expect(await fetchVELExcludes()).toBe(velExcludes);
   transferExclusions.misbehave("GET transferExclusions/", { status: 500, body: '["a"]' }, 1);
   expect(await fetchVELExcludes()).toBe(velExcludes);
   transferExclusions.misbehave("GET transferExclusions/", "silence", 1);

@@ -54,6 +54,8 @@ export async function fetchVELExcludes(timeoutMs = 3000): Promise<string[]> {
   return velExcludes;
 }
 
+/** For rsync, a single exclamation mark is no pattern: it takes back all patterns before it. */
 function isPatternList(value: unknown): value is string[] {
-  return Array.isArray(value) && value.length > 0 && value.every((item) => typeof item === "string" && item !== "");
+  const isPattern = (item: unknown) => typeof item === "string" && item !== "" && item !== "!";
+  return Array.isArray(value) && value.length > 0 && value.every(isPattern);
 }
