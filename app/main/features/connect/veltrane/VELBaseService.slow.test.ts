@@ -1,4 +1,4 @@
-import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
@@ -123,6 +123,25 @@ test.each(["push", "pull"] as const)(
     });
   },
 );
+
+test("a push brings what people have elsewhere and only linked to, and never a link that leads nowhere there", async () => {
+  const elsewhere = join(connected.fixture.folder, "elsewhere");
+  write(elsewhere, { "bread.jpg": "newer" });
+  write(localPath, { "a.php": "new" });
+  write(connected.remotePath, { "uploads/bread.jpg": "old" });
+  symlinkSync(elsewhere, join(localPath, "uploads"));
+  symlinkSync("a.php", join(localPath, "b.php"));
+  const transfer = { connectArgs: connected.connectArgs, direction: "push" } as const;
+  await base.processRsyncPushOrPull(transfer);
+  expect(lstatSync(join(connected.remotePath, "uploads")).isDirectory()).toBe(true);
+  expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
+  expect(readlinkSync(join(connected.remotePath, "b.php"))).toBe("a.php");
+
+  // Its drive may not be connected.
+  rmSync(elsewhere, { recursive: true });
+  await expect(base.processRsyncPushOrPull(transfer)).rejects.toThrow("code 23");
+  expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
+});
 
 test.each([[[]], [{ error: "Try later." }], [["a", 7]], ["wp-config.php"]])(
   "the list that ships takes the place of a useless one: %j",

@@ -155,6 +155,8 @@ export class VELBaseService {
       // Of a listed folder, only what is listed too. Names end with a zero, since they may hold line breaks.
       args.push("--no-recursive", "--dirs", "--from0");
     }
+    // On the platform, a link to another folder of this computer would take the place of what is there, and lead nowhere.
+    if (direction === "push") args.push("--copy-unsafe-links");
     return {
       args: [...args, ...this.rsyncSshFlags, ...(direction === "push" ? ends : ends.toReversed())],
       tmpFilePath,
