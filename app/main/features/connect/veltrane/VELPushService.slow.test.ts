@@ -155,11 +155,14 @@ test("nobody forgets a database whose state is unknown, whatever is pushed next"
   expect(await push()).toBe(false);
   expect(banners.at(-1)).toMatchObject({ message: unknown });
 
-  learnOutcome.mockRestore();
   const tell = vi.spyOn(connected.fixture.services.errorHandler, "tell").mockReturnValue(undefined);
+  // The environment may never be there again, so not every start may tell people.
+  for (const _start of [1, 2]) await pushes.settleLeftovers();
+  expect(tell.mock.calls).toMatchObject([[{ text: unknown }]]);
+  learnOutcome.mockRestore();
   await pushes.settleLeftovers();
   const text = 'The push of "shop" to harbourbakery was cut short. All that you have pushed is there.';
-  expect(tell.mock.calls).toMatchObject([[{ text }]]);
+  expect(tell.mock.calls.slice(1)).toMatchObject([[{ text }]]);
 });
 
 test.each([

@@ -23,6 +23,8 @@ interface PushState {
   hasDump: boolean;
   /** Unknown until somebody hears how its replacement has ended. */
   database: Outcome | "unknown";
+  /** Whether a start has told people that nobody knows. */
+  isTold?: boolean;
 }
 
 const minuteMs = 60_000;
@@ -99,10 +101,12 @@ export class VELPushService extends VELBaseService {
       const answer = state.hasDump && (await this.#openDatabase(state.installName).learnOutcome());
       const database = (state.database === "unknown" && answer) || state.database;
       if (database === "pushed" || database === "restored") await this.#emptyCaches(state.installId);
+      if (database === "unknown" && state.isTold) return;
       const name = siteData.getSite(state.siteId)?.name ?? "a deleted site";
       const text = `The push of "${name}" to ${state.installName} was cut short. ${describeState({ ...state, database })}`;
       errorHandler.tell({ title: errorTitle, text, error: new Error("A push was cut short.") });
-      if (database !== "unknown") this.#unfinished.forget(key);
+      if (database === "unknown") this.#unfinished.note(key, { ...state, isTold: true });
+      else this.#unfinished.forget(key);
     };
     const leftovers = Object.entries(this.#unfinished.list());
     await Promise.all(leftovers.map(([key, state]) => this.useInstall(state.installName, () => settle(key, state))));
