@@ -105,6 +105,14 @@ export class SiteChanges {
     });
   }
 
+  /** Throws if a change has failed and the site could not be put back yet. Call this in the site's turn. */
+  requireWhole({ id, name }: Pick<Site, "id" | "name">): void {
+    if (this.#unfinished.get(id)?.isDone !== false) return;
+    throw new Error(
+      `The site "${name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
+    );
+  }
+
   /** Puts back what the end of an earlier run has cut short, and tells people. The sites can't start before that. */
   async undoLeftovers(): Promise<void> {
     const { siteQueue } = this.#services;
@@ -117,11 +125,7 @@ export class SiteChanges {
 
   async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
     const { siteProcessManager } = this.#services;
-    if (this.#unfinished.get(site.id)?.isDone === false) {
-      throw new Error(
-        `The site "${site.name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
-      );
-    }
+    this.requireWhole(site);
     requireSiteFolder(site);
     const note: Note = {
       title: change.title,

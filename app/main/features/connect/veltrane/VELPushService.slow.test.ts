@@ -182,6 +182,15 @@ test.each([
   expect([(await getGateway().listCommands()).length, outside.hosting.requests]).toEqual([commandCount, []]);
 });
 
+test("what a failed change has left of a site is not pushed", async () => {
+  const { userData } = connected.fixture.services;
+  userData.set("unfinished-changes", { shop: { isDone: false } });
+  expect(await push()).toBe(false);
+  userData.remove("unfinished-changes");
+  expect(connected.banners.at(-1)!.message).toContain("still has to get back what it had");
+  expect(readEnvironment()).toEqual(old);
+});
+
 test("a site without files doesn't empty the environment", async () => {
   const { webRoot } = connected.site.paths;
   rmSync(join(webRoot, "wp-config.php"));

@@ -204,9 +204,10 @@ export class VELPushService extends VELBaseService {
   }
 
   async #pushContent(connectArgs: ConnectArgs, state: PushState): Promise<void> {
-    const { siteData, siteProgress } = this.services;
+    const { siteChanges, siteData, siteProgress } = this.services;
     const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId, veltraneInstallName } = connectArgs;
     const site = findSite(siteData, localSiteId);
+    siteChanges.requireWhole(site);
     const { hasDump, database } = this.#unfinished.get(veltraneInstallName) ?? state;
     Object.assign(state, { hasDump, database });
     // On a full disk this throws, and the step isn't taken.
