@@ -93,7 +93,8 @@ test.each(["push", "pull"] as const)(
   async (direction) => {
     const [source = "", target = ""] = listEnds(direction);
     write(source, {
-      "wp-config.php": "new",
+      // Of another size: rsync takes files of the same size and second for equal.
+      "wp-config.php": "newer",
       "_velprivate/a": "new",
       "a.php": "new",
       "notes/a": "new",
@@ -102,7 +103,7 @@ test.each(["push", "pull"] as const)(
     write(target, { "wp-config.php": "old", "_velprivate/b": "old", "b.php": "old", "notes/b": "old" });
     // Only that of the direction counts.
     write(localPath, {
-      [`.vel-${direction}-ignore`]: "notes\n",
+      [`.vel-${direction}-ignore`]: "+ *.php\nnotes\n",
       [`.vel-${direction === "push" ? "pull" : "push"}-ignore`]: "*.php\n",
     });
     const { connectArgs } = connected;

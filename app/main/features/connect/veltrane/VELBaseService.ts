@@ -17,7 +17,7 @@ import { captureException } from "../../../platform/errorReporting/errorReportin
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { lostConnection } from "./databaseCommands.ts";
-import { fetchVELExcludes } from "./fetchVELExcludes.ts";
+import { fetchVELExcludes, neverTransferred } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
 import {
   type ConnectFileModification,
@@ -137,6 +137,8 @@ export class VELBaseService {
     const ends = [osPath.maybeConvertToCygwinPath(webRoot, true), this.rsyncSshConnectionString(veltraneInstallName)];
     const ignoreFile = join(webRoot, `.vel-${direction}-ignore`);
     const args = ["--recursive", "--delete", "--compress", "--links", "--times"];
+    // The first rule that fits counts, and people's own list may have "+ *.php".
+    args.push(...neverTransferred.map((pattern) => `--exclude=${pattern}`));
     if (!includeIgnored && existsSync(ignoreFile)) {
       args.push(`--exclude-from=${osPath.maybeConvertToCygwinPath(ignoreFile, false)}`);
     }

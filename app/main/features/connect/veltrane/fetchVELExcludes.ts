@@ -2,7 +2,7 @@ import { updaterUrls } from "../../../../shared/constants/updaterUrls.ts";
 import { fetchWithTimeout } from "../../../platform/http/fetchWithRetry.ts";
 
 /** Without these, a transfer would overwrite the configuration of the other side, or delete it. */
-const neverTransferred = ["wp-config.php", "_velprivate/"];
+export const neverTransferred = ["wp-config.php", "_velprivate/"];
 
 /** What pushes and pulls leave alone on both sides, as patterns of rsync, in case nobody can be asked for a newer list. */
 export const velExcludes = [
