@@ -108,6 +108,20 @@ test.each<[string, () => unknown, string]>([
   expect(listPrivateFiles()).not.toContain("autoload.sql");
 });
 
+test("a push that fails takes nothing that the environment got during the upload", async () => {
+  const upload = pushes.uploadFilesToRemote.bind(pushes);
+  const database = `${old.database}\nINSERT INTO old_orders VALUES ('Rye');`;
+  vi.spyOn(pushes, "uploadFilesToRemote").mockImplementation(async (request) => {
+    const output = await upload(request);
+    writeFileSync(connected.databasePath, database);
+    return output;
+  });
+  connected.useDump("-- No WordPress");
+  expect(await push()).toBe(false);
+  expect(connected.banners.at(-1)!.message).toContain("is not installed");
+  expect(readEnvironment()).toEqual({ ...old, database });
+});
+
 test("a replacement goes on when the line is lost, and its success is found out", async () => {
   await getGateway().cutConnection(3, 10);
   expect(await push()).toBe(true);

@@ -24,6 +24,7 @@ export interface Replacement {
 export const lostConnection = "There is no connection to Veltrane.";
 
 const options = "--skip-plugins --skip-themes";
+const createExport = (file: string) => `wp ${options} db export --no-tablespaces=true ${file}`;
 
 function findPlaces(installName: string) {
   const publicFolder = `/sites/${installName}`;
@@ -99,11 +100,11 @@ export function createBackupCommand(installName: string): string {
     ${settle(installName)}
     if [ -f ${note} ]; then echo outcome=broken; else
       rm -f ${dump} ${result}.pushed ${result}.restored ${result}.broken;
-      wp ${options} db export --no-tablespaces=true ${backup} && echo "table_prefix=$(wp config get table_prefix)";
+      ${createExport(backup)} && echo "table_prefix=$(wp config get table_prefix)";
     fi`);
 }
 
-/** Needs the backup, and the new dump. Writes the outcome, and then why it is not the wanted one. */
+/** Needs the new dump. Writes the outcome, and then why it is not the wanted one. */
 export function createReplaceCommand(installName: string, replacement: Replacement): string {
   const { backup, configuration, dump, note, oldConfiguration } = findPlaces(installName);
   const { addresses, dumpSizeBytes, newPrefix, oldPrefix } = replacement;
@@ -117,9 +118,11 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
         `wp search-replace ${quote(address.old)} ${quote(address.new)} --skip-columns=guid --precise ${options} --all-tables`,
     ),
   ];
-  // On a full disk, the backup may lack its end without a complaint. Then there is no room for this line either.
   const preparations = [
+    // Once more, since the upload may have taken an hour, and a live site gets orders and comments meanwhile.
+    createExport(backup),
     `[ $(wc -c < ${dump}) -eq ${dumpSizeBytes} ]`,
+    // On a full disk, the backup may lack its end without a complaint. Then there is no room for this line either.
     `echo >> ${backup}`,
     ...(newPrefix ? [`if [ -f ${configuration} ]; then cp -p ${configuration} ${oldConfiguration}; fi`] : []),
     `echo ${oldPrefix} > ${note}`,
