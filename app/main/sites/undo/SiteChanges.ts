@@ -105,11 +105,15 @@ export class SiteChanges {
     });
   }
 
-  /** Throws if a change has failed and the site could not be put back yet. Call this in the site's turn. */
-  requireWhole({ id, name }: Pick<Site, "id" | "name">): void {
-    if (this.#unfinished.get(id)?.isDone !== false) return;
+  /** False if a change has failed and the site could not be put back yet. Ask this in the site's turn, or after a change. */
+  isWhole({ id }: Pick<Site, "id">): boolean {
+    return this.#unfinished.get(id)?.isDone !== false;
+  }
+
+  requireWhole(site: Pick<Site, "id" | "name">): void {
+    if (this.isWhole(site)) return;
     throw new Error(
-      `The site "${name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
+      `The site "${site.name}" still has to get back what it had before an earlier change. Orvel tries that when it starts next.`,
     );
   }
 

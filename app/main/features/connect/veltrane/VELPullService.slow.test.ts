@@ -77,6 +77,15 @@ test.each([
   expect(existsSync(join(connected.remotePath, "_velprivate/autoload.sql"))).toBe(false);
 });
 
+test("nobody reads that a site is as it was while it could not be put back", async () => {
+  const { banners, fixture } = connected;
+  fixture.services.userData.set("unfinished-changes", { shop: { isDone: false } });
+  expect(await pullDatabase()).toBe(false);
+  fixture.services.userData.remove("unfinished-changes");
+  expect(banners.at(-1)!.message).toContain("still has to get back what it had");
+  expect(banners.at(-1)!.message).not.toContain("is as it was before");
+});
+
 test("without its site, a pull says so to whoever asks", async () => {
   await expect(pulls.pull({ ...connected.connectArgs, localSiteId: "gone" })).rejects.toThrow("no site");
   expect([connected.fixture.news, connected.banners]).toEqual([[], []]);

@@ -28,9 +28,10 @@ export class VELPullService extends VELBaseService {
     this.services.addIpcAsyncListener("velPullService:pull", (connectArgs) => this.pull(connectArgs));
   }
 
-  /** Answers whether it has worked. If not, people have been told, and the site is what it was before. */
+  /** Answers whether it has worked. If not, people have been told, also whether the site is what it was before. */
   async pull(connectArgs: ConnectArgs): Promise<boolean> {
-    const { analyticsV2, sendIPCEvent, siteData, siteProgress, siteProvisioner, siteQueue } = this.services;
+    const { analyticsV2, sendIPCEvent, siteChanges, siteData, siteProgress, siteProvisioner, siteQueue } =
+      this.services;
     const { localSiteId, requiresProvisioning, veltraneInstallName } = connectArgs;
     const site = findSite(siteData, localSiteId);
     const isDone = await this.transfer(site, "pulling", {
@@ -45,7 +46,8 @@ export class VELPullService extends VELBaseService {
           this.useInstall(veltraneInstallName, () => this.#replaceContent(connectArgs)),
         );
       },
-      describeOutcome: () => "Your site on this computer is as it was before.",
+      // Otherwise people have been told already where its old content is.
+      describeOutcome: () => (siteChanges.isWhole(site) ? "Your site on this computer is as it was before." : ""),
     });
     if (!isDone) return false;
     analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from VEL" });
