@@ -49,6 +49,7 @@ test.each([
   "define( 'WP_HOME', 'https://bakery.example/shop' );",
   "const WP_HOME = 'https://bakery.example';",
   "/*\n define('WP_HOME', 'https://bakery.example');\n*/",
+  "/**\n * You don't need more.\n */\ndefine('WP_HOME', 'https://bakery.example');",
   "// define('WP_HOME', 'https://bakery.example'); was the old one",
   "define( 'COOKIE_DOMAIN', '.bakery.example' );",
   "define('ADMIN_COOKIE_PATH',\n  '/shop/wp-admin');",

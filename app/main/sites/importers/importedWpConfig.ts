@@ -3,7 +3,8 @@ import { addDatabaseDefinitions } from "../wordpress/wpConfigEdits.ts";
 
 /** A whole text of PHP, with the escapes of its own quotation marks. */
 const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;
-const comment = /(?:\/\*[^]*?(?:\*\/|$)|(?:\/\/|#).*)/.source;
+/** The first kind goes on over many lines, or to the end of the code. */
+const comment = /(?:\/\*[^]*?(?:\*\/|(?![^]))|(?:\/\/|#).*)/.source;
 /** White space counts only as a whole, because a search that tries each part of it could take forever. */
 const expression = `(?!\\s)(?:${text}|[^\\s;'"]|\\s+(?!\\s))*?`;
 
