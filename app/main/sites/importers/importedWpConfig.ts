@@ -93,15 +93,16 @@ const fixedValue = new RegExp(
   "i",
 );
 
-/** Whether a site is in a network, and where, is in its database too. */
-const networkNames = /^(WP_ALLOW_MULTISITE|MULTISITE|SUBDOMAIN_INSTALL|\w+_CURRENT_SITE)$/;
+/** A new configuration has its own database and folder. What these tell of a network is in the database too. */
+const newNames =
+  /^(DB_NAME|DB_USER|DB_PASSWORD|DB_HOST|ABSPATH|WP_ALLOW_MULTISITE|MULTISITE|SUBDOMAIN_INSTALL|\w+_CURRENT_SITE)$/;
 
 /** The constants of a configuration that can't be used as it is: by their names, as code for a new one. */
 export function readDefinitions(code: string): Map<string, string> {
   const definitions = new Map<string, string>();
   for (const { groups } of writeConstantsAsCalls(code, "\\w+").matchAll(pieces)) {
     const { definition, name, value } = groups!;
-    if (!definition || !fixedValue.test(value!) || networkNames.test(name!)) continue;
+    if (!definition || !fixedValue.test(value!) || newNames.test(name!)) continue;
     // In PHP too, the first one counts.
     if (!definitions.has(name!)) definitions.set(name!, definition);
   }
