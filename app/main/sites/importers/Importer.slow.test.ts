@@ -264,6 +264,11 @@ const older = { "www/wp-content/uploads/backups/shop.sql": "Old", "www/wp-conten
 
 test.each<[string, Record<string, string>, string[]]>([
   ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "www/blog.sql": "Blog", ...older }, ["Shop"]],
+  [
+    "that wp-config.php names, and not the one that a plugin has made earlier",
+    { "mysql/shop_wp.sql": "Shop", "www/wp-content/uploads/shop_wp.sql": "Old" },
+    ["Shop"],
+  ],
   ["outside the content", { "www/a.sql": "Shop", "b/a.sql": "More", ...older, ...uninstall }, ["More", "Shop"]],
   ["that a plugin has made", { ...older, ...uninstall }, ["Old", "Older"]],
   ["of a plugin, when there is no other", uninstall, ["DROP TABLE"]],

@@ -185,9 +185,12 @@ async function chooseDumps(dumps: string[], source: string | undefined): Promise
   const { DB_NAME } = readDatabaseDefinitions(code);
   const findOutside = (...folders: string[]) =>
     dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
+  const findNamed = (files: string[]) => files.filter((file) => basename(file) === `${DB_NAME}.sql`);
+  const dumpsOutside = findOutside("wp-content");
   const choices = [
-    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
-    findOutside("wp-content"),
+    findNamed(dumpsOutside),
+    findNamed(dumps),
+    dumpsOutside,
     findOutside("wp-content/plugins", "wp-content/themes"),
   ];
   return choices.find((choice) => choice.length > 0) ?? dumps;
