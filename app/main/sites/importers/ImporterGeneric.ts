@@ -25,6 +25,8 @@ import { hasFolder } from "./moveToOwnDomain.ts";
 
 /** For archives with a WordPress folder and its dumps, whoever has made them. */
 export class ImporterGeneric extends Importer {
+  /** Whether `wp-config.php` was on another server, whose places it may name. */
+  protected readonly hasForeignConfiguration: boolean = true;
   /** Whether the archive had none, or none that works. */
   #hasNewConfiguration = false;
   /** Of the configuration that came with the archive, if a new one has taken its place. */
@@ -123,6 +125,7 @@ export class ImporterGeneric extends Importer {
     }
     await editWpConfig(path, (code) => {
       const own = setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_");
+      if (!this.hasForeignConfiguration) return own;
       return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => hasFolder(this.site, folder));
     });
     await setWpConfigEnvironmentType(this.site);
