@@ -19,19 +19,20 @@ const secureSigns = [
   "HTTP:CloudFront-Forwarded-Proto",
 ].join("|");
 
-const routerCondition = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
+/** False for who comes to this machine without the router. On another server it is always true. */
+const routerCondition = "RewriteCond %{HTTP:X-Forwarded-Proto}%{SERVER_ADDR} !^(127\\.|::1)\n";
 
 /**
  * Makes the rules that Apache had for a site right for its new place. Many of them send visitors to HTTPS or to one domain.
- * Here they would do it for ever, or lead people to the live site.
+ * Here they would do it for ever, or lead people to the live site. There they have to work as before when the site goes back.
  */
 export function adaptHtaccess(rules: string, { oldDomain, oldFolder, newDomain }: Move): string {
-  // The router speaks HTTP with the site's own server, so there only the environment tells how they came.
+  // The router speaks HTTP with the site's own server, and tells by a header how they came.
   const withOwnSigns = rules.replace(
     new RegExp(`%\\{(?:${secureSigns})\\}(\\s+)(\\S+)`, "gi"),
     (_, space: string, wanted: string) => {
       const isWanted = /on|443|https/i.test(wanted) !== wanted.startsWith("!");
-      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
+      return `%{HTTPS}%{HTTP:X-Forwarded-Proto}${space}${isWanted ? "" : "!"}on|https`;
     },
   );
   const moved = replaceDomain(withOwnSigns, oldDomain, newDomain)
