@@ -115,6 +115,7 @@ test.each([
   ["define('MULTISITE', true); define( 'SUBDOMAIN_INSTALL', false );", "ms-subdir"],
   ["define('MULTISITE', true);\ndefine( \"SUBDOMAIN_INSTALL\", true );", "ms-subdomain"],
   ["// define('MULTISITE', true);\ndefine('WP_ALLOW_MULTISITE', true);", ""],
+  ["/* No network any more:\ndefine('MULTISITE', true);\n*/", ""],
 ])("%s", (code, expected) => {
   expect(readMultiSite(`<?php\n${code}`)).toBe(expected);
 });

@@ -116,8 +116,10 @@ function writeConstantsAsCalls(code: string, names: string): string {
 
 /** Web servers need other rules for a network of sites. */
 export function readMultiSite(code: string): MultiSite {
-  const isOn = (name: string) =>
-    new RegExp(`^[^/#*\\n]*define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(true|1)\\b`, "im").test(code);
+  const isOn = (name: string) => {
+    const definitions = [...writeConstantsAsCalls(code, name).matchAll(pieces)];
+    return /^(true|1)\b/i.test(definitions.find(({ groups }) => groups!.name === name)?.groups!.value ?? "");
+  };
   if (!isOn("MULTISITE")) return MultiSite.No;
   return isOn("SUBDOMAIN_INSTALL") ? MultiSite.Subdomain : MultiSite.Subdir;
 }
