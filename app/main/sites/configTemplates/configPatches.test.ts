@@ -35,6 +35,8 @@ test.each([
   ],
   ["server { listen 10004; }", "server { listen 10004; listen [::1]:10004; }"],
   ["listen 10004;\nlisten [::]:10004;", null],
+  // With an address twice, nginx does not start.
+  ["listen localhost:10004;", null],
   ["listen 100041;", null],
   [
     "Listen 127.0.0.1:10004\n<VirtualHost 127.0.0.1:10004>",

@@ -29,12 +29,12 @@ export function stripRemovedOptions(myCnf: string, serverVersion: string): strin
 
 /**
  * Makes nginx and Apache listen at `::1` too, where browsers look for localhost first and any other user could answer.
- * Apache does so by itself when it is given a port alone.
+ * Apache does so by itself when it is given a port alone, and nginx when it is given the name localhost.
  */
 export function listenAtIPv6(configuration: string, port: number): string {
   if (new RegExp(String.raw`\blisten\s+\[[\da-f:]+\]:${port}\b`, "i").test(configuration)) return configuration;
   return configuration
-    .replace(new RegExp(String.raw`\blisten[ \t]+(?:[\w.*-]+:)?${port}\b([^;\n]*;)`, "g"), `$& listen [::1]:${port}$1`)
+    .replace(new RegExp(String.raw`\blisten[ \t]+(?:[\d.*]+:)?${port}\b([^;\n]*;)`, "g"), `$& listen [::1]:${port}$1`)
     .replace(new RegExp(String.raw`^([ \t]*Listen[ \t]+)127\.0\.0\.1:${port}[ \t]*$`, "gim"), `$&\n$1[::1]:${port}`)
     .replace(new RegExp(String.raw`<VirtualHost\s[^>]*127\.0\.0\.1:${port}\b`, "gi"), `$& [::1]:${port}`);
 }

@@ -12,6 +12,7 @@ import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 import { ImporterOrvelSiteBackup } from "./ImporterOrvelSiteBackup.ts";
+import { ImporterVel } from "./ImporterVel.ts";
 import { ImportSiteService } from "./ImportSiteService.ts";
 import type { Services } from "../../start/Services.ts";
 
@@ -264,6 +265,11 @@ const older = { "www/wp-content/uploads/backups/shop.sql": "Old", "www/wp-conten
 
 test.each<[string, Record<string, string>, string[]]>([
   ["that wp-config.php names", { "mysql/shop_wp.sql": "Shop", "www/blog.sql": "Blog", ...older }, ["Shop"]],
+  [
+    "that wp-config.php names, and not the one that a plugin has made earlier",
+    { "mysql/shop_wp.sql": "Shop", "www/wp-content/uploads/shop_wp.sql": "Old" },
+    ["Shop"],
+  ],
   ["outside the content", { "www/a.sql": "Shop", "b/a.sql": "More", ...older, ...uninstall }, ["More", "Shop"]],
   ["that a plugin has made", { ...older, ...uninstall }, ["Old", "Older"]],
   ["of a plugin, when there is no other", uninstall, ["DROP TABLE"]],
@@ -298,6 +304,18 @@ test("a backup takes no dumps from beside its own folder", async () => {
   };
   await importer.run();
   expect(readdirSync(folder)).toEqual(["mine.sql"]);
+});
+
+test("a pull leaves the places in a site's own configuration alone, because they are on this machine", async () => {
+  class Importer extends ImporterVel {
+    override async installWP(): Promise<void> {}
+  }
+  const site = fixture.addSite("shop", { mysql: { database: "local", user: "root", password: "" } });
+  const path = join(site.paths.webRoot, "wp-config.php");
+  const definition = "\ndefine('WP_DEBUG_LOG', '/home/bea/shop.log');\n";
+  fixture.write({ [path]: `<?php\n$table_prefix = 'wp_';${definition}` });
+  await new Importer(services, { site, archivePath: "", importData: {} }).run();
+  expect(readFileSync(path, "utf8")).toContain(definition);
 });
 
 test("an existing site is as it was when the import into it fails", async () => {

@@ -25,6 +25,8 @@ import { hasFolder } from "./moveToOwnDomain.ts";
 
 /** For archives with a WordPress folder and its dumps, whoever has made them. */
 export class ImporterGeneric extends Importer {
+  /** Whether `wp-config.php` was on another server, whose places it may name. */
+  protected readonly hasForeignConfiguration: boolean = true;
   /** Whether the archive had none, or none that works. */
   #hasNewConfiguration = false;
   /** Of the configuration that came with the archive, if a new one has taken its place. */
@@ -123,6 +125,7 @@ export class ImporterGeneric extends Importer {
     }
     await editWpConfig(path, (code) => {
       const own = setTablePrefix(useOwnDatabase(code), this.tablePrefix ?? "wp_");
+      if (!this.hasForeignConfiguration) return own;
       return leaveOutOldPlaces(addDefinitions(own, this.#oldDefinitions), (folder) => hasFolder(this.site, folder));
     });
     await setWpConfigEnvironmentType(this.site);
@@ -185,9 +188,12 @@ async function chooseDumps(dumps: string[], source: string | undefined): Promise
   const { DB_NAME } = readDatabaseDefinitions(code);
   const findOutside = (...folders: string[]) =>
     dumps.filter((dump) => !folders.some((folder) => holds(join(source, folder), dump)));
+  const findNamed = (files: string[]) => files.filter((file) => basename(file) === `${DB_NAME}.sql`);
+  const dumpsOutside = findOutside("wp-content");
   const choices = [
-    dumps.filter((dump) => basename(dump) === `${DB_NAME}.sql`),
-    findOutside("wp-content"),
+    findNamed(dumpsOutside),
+    findNamed(dumps),
+    dumpsOutside,
     findOutside("wp-content/plugins", "wp-content/themes"),
   ];
   return choices.find((choice) => choice.length > 0) ?? dumps;

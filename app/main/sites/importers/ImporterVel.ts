@@ -6,6 +6,9 @@ import { ImporterGeneric } from "./ImporterGeneric.ts";
 
 /** Gives an existing site the database of its counterpart on the main hosting platform. */
 export class ImporterVel extends ImporterGeneric {
+  /** Pulls leave this file out. */
+  protected override readonly hasForeignConfiguration = false;
+
   override async run(): Promise<Site> {
     const { errorHandler, sendIPCEvent, siteChanges, siteData } = this.services;
     const title = "Uh-oh! Unable to import site.";

@@ -19,47 +19,63 @@ const secureSigns = [
   "HTTP:CloudFront-Forwarded-Proto",
 ].join("|");
 
-const routerCondition = "RewriteCond %{HTTP:X-Forwarded-Proto} .\n";
+/** The conditions of a rule, and the rule itself if it sends visitors elsewhere. Both may be missing, so nothing is read twice. */
+const redirections =
+  /^((?:[ \t]*RewriteCond .*\r?\n(?:[ \t]*(?:#.*)?\r?\n)*)*)([ \t]*RewriteRule\s+\S+\s+"?https?\\?[:%].*)?/gim;
+
+/** False for who comes to this machine without the router. On another server it is always true. */
+const routerCondition = "RewriteCond %{HTTP:X-Forwarded-Proto}%{SERVER_ADDR} !^(127\\.|::1)\n";
+/** The same for all who come to this machine. */
+const awayCondition = "RewriteCond %{SERVER_ADDR} !^(127\\.|::1)\n";
 
 /**
  * Makes the rules that Apache had for a site right for its new place. Many of them send visitors to HTTPS or to one domain.
- * Here they would do it for ever, or lead people to the live site.
+ * Here they would do it for ever, or lead people to the live site. There they have to work as before when the site goes back.
  */
 export function adaptHtaccess(rules: string, { oldDomain, oldFolder, newDomain }: Move): string {
-  // The router speaks HTTP with the site's own server, so there only the environment tells how they came.
+  // The router speaks HTTP with the site's own server, and tells by a header how they came.
   const withOwnSigns = rules.replace(
     new RegExp(`%\\{(?:${secureSigns})\\}(\\s+)(\\S+)`, "gi"),
     (_, space: string, wanted: string) => {
       const isWanted = /on|443|https/i.test(wanted) !== wanted.startsWith("!");
-      return `%{ENV:HTTPS}${space}${isWanted ? "=on" : "!=on"}`;
+      return `%{HTTPS}%{HTTP:X-Forwarded-Proto}${space}${isWanted ? "" : "!"}on|https`;
     },
   );
-  const moved = replaceDomain(withOwnSigns, oldDomain, newDomain)
-    // These spare the site's main name. With or without "www." in front of it, WordPress itself sends people there.
-    .replace(/%\{HTTP_HOST\}\s+!\S+/g, (condition) =>
-      replaceDomain(condition, toComparableDomain(oldDomain), newDomain).replace(/!\^?www\S*/, "!."),
-    );
-  return keepAtPort(oldFolder ? removeFolder(moved, oldFolder, newDomain) : moved);
+  // Patterns have a backslash before each dot.
+  const name = createPattern(toComparableDomain(oldDomain)).replaceAll("\\.", "\\\\?\\.");
+  const domain = `(?<![\\w-])(?:www\\\\?\\.)?${name}`;
+  const moved = limitRedirections(addOwnNames(withOwnSigns, domain, newDomain), domain)
+    // Without a domain, these lead to the one at which the visitor is.
+    .replace(new RegExp(`^([ \\t]*(?:Redirect|ErrorDocument).*?\\s"?)https?://${domain}(?=/)`, "gim"), "$1");
+  return oldFolder ? removeFolder(moved, oldFolder, oldDomain) : moved;
 }
 
-/** Patterns have a backslash before each dot. */
-function replaceDomain(text: string, oldDomain: string, newDomain: string): string {
-  const pattern = `(?<![\\w-])${createPattern(oldDomain).replaceAll("\\.", "\\\\?\\.")}`;
-  return text.replace(new RegExp(pattern, "gi"), (domain) =>
-    domain.includes("\\") ? newDomain.replaceAll(".", "\\.") : newDomain,
+/** Some rules are only for the site's own visitors, or for pages that show its pictures. */
+function addOwnNames(rules: string, domain: string, newDomain: string): string {
+  const ownNames = `${newDomain.replaceAll(".", "\\.")}|localhost(?::\\d+)?`;
+  const names = new RegExp(`((?<=\\s"?!?)=)?(${domain})`, "gi");
+  return rules.replace(/^[ \t]*(?:RewriteCond|SetEnvIf).*/gim, (line) =>
+    line.replace(names, (_, isWhole: string | undefined, oldName: string) => {
+      const either = `(?:${oldName}|${ownNames})`;
+      return isWhole ? `^${either}$` : either;
+    }),
   );
+}
+
+/**
+ * WordPress itself sends people to the site's main name. Who opens the site's own port has not come through the router, and
+ * gets no address to which that would have to lead.
+ */
+function limitRedirections(rules: string, domain: string): string {
+  return rules.replace(redirections, (match, conditions: string, rule?: string) => {
+    if (!rule) return match;
+    const isByName = conditions.includes("%{HTTP_HOST}") && /\/(?:www\\?\.)?%/.test(rule);
+    const condition = isByName || new RegExp(domain, "i").test(rule) ? awayCondition : routerCondition;
+    return conditions.includes(condition) ? match : condition + match;
+  });
 }
 
 function removeFolder(text: string, folder: string, domain: string): string {
   const place = `(?<=[\\s^"]|${createPattern(domain)})${createPattern(folder)}(?:/|(?=\\s|$))`;
   return text.replace(new RegExp(place, "g"), "/");
-}
-
-/** Who opens the site's own port has not come through the router, and gets no address to which that would have to lead. */
-function keepAtPort(rules: string): string {
-  const redirections =
-    /^((?:[ \t]*RewriteCond .*\r?\n(?:[ \t]*(?:#.*)?\r?\n)*)*)([ \t]*RewriteRule\s+\S+\s+"?https?\\?:)?/gim;
-  return rules.replace(redirections, (match, conditions: string, rule?: string) =>
-    rule && !conditions.includes(routerCondition) ? routerCondition + match : match,
-  );
 }

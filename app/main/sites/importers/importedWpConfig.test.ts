@@ -49,6 +49,7 @@ test.each([
   "define( 'WP_HOME', 'https://bakery.example/shop' );",
   "const WP_HOME = 'https://bakery.example';",
   "/*\n define('WP_HOME', 'https://bakery.example');\n*/",
+  "/**\n * You don't need more.\n */\ndefine('WP_HOME', 'https://bakery.example');",
   "// define('WP_HOME', 'https://bakery.example'); was the old one",
   "define( 'COOKIE_DOMAIN', '.bakery.example' );",
   "define('ADMIN_COOKIE_PATH',\n  '/shop/wp-admin');",
@@ -73,6 +74,8 @@ test.each([
 test("what people have defined outlives a configuration that can't be used", () => {
   const old = `<?php
 define( 'DB_NAME', 'bakery' );
+define('DB_CHARSET', 'latin1');
+define('LOGGED_IN_KEY', '$1 a key by which plugins encrypt');
 if ( ! defined( 'WP_DEBUG' ) ) { define( 'WP_DEBUG', true ); }
 define('WP_DEBUG', false);
 const BREAD = 'it\\'s "rye"';
@@ -82,9 +85,16 @@ define('KEY', get_key());
 define('TEXT', "$key");
 // define('OVEN', 'cold');
 require '/srv/bakery/missing.php';`;
-  const code = addDefinitions("<?php\n$table_prefix = 'wp_';\ndefine( 'DB_NAME', 'local' );", readDefinitions(old));
+  const fresh = `<?php
+$table_prefix = 'wp_';
+define( 'DB_NAME', 'local' );
+define( 'DB_CHARSET', 'utf8' );
+define( 'LOGGED_IN_KEY', 'new' );`;
+  const code = addDefinitions(fresh, readDefinitions(old));
   expect(run(code)).toEqual({
     DB_NAME: "local",
+    DB_CHARSET: "latin1",
+    LOGGED_IN_KEY: "$1 a key by which plugins encrypt",
     WP_DEBUG: true,
     BREAD: 'it\'s "rye"',
     WP_MEMORY_LIMIT: "256M",
@@ -105,6 +115,7 @@ test.each([
   ["define('MULTISITE', true); define( 'SUBDOMAIN_INSTALL', false );", "ms-subdir"],
   ["define('MULTISITE', true);\ndefine( \"SUBDOMAIN_INSTALL\", true );", "ms-subdomain"],
   ["// define('MULTISITE', true);\ndefine('WP_ALLOW_MULTISITE', true);", ""],
+  ["/* No network any more:\ndefine('MULTISITE', true);\n*/", ""],
 ])("%s", (code, expected) => {
   expect(readMultiSite(`<?php\n${code}`)).toBe(expected);
 });

@@ -3,7 +3,8 @@ import { addDatabaseDefinitions } from "../wordpress/wpConfigEdits.ts";
 
 /** A whole text of PHP, with the escapes of its own quotation marks. */
 const text = /(?:'(?:[^'\\]|\\[^])*'|"(?:[^"\\]|\\[^])*")/.source;
-const comment = /(?:\/\*[^]*?(?:\*\/|$)|(?:\/\/|#).*)/.source;
+/** The first kind goes on over many lines, or to the end of the code. */
+const comment = /(?:\/\*[^]*?(?:\*\/|(?![^]))|(?:\/\/|#).*)/.source;
 /** White space counts only as a whole, because a search that tries each part of it could take forever. */
 const expression = `(?!\\s)(?:${text}|[^\\s;'"]|\\s+(?!\\s))*?`;
 
@@ -92,15 +93,16 @@ const fixedValue = new RegExp(
   "i",
 );
 
-/** Whether a site is in a network, and where, is in its database too. */
-const networkNames = /^(WP_ALLOW_MULTISITE|MULTISITE|SUBDOMAIN_INSTALL|\w+_CURRENT_SITE)$/;
+/** A new configuration has its own database and folder. What these tell of a network is in the database too. */
+const newNames =
+  /^(DB_NAME|DB_USER|DB_PASSWORD|DB_HOST|ABSPATH|WP_ALLOW_MULTISITE|MULTISITE|SUBDOMAIN_INSTALL|\w+_CURRENT_SITE)$/;
 
 /** The constants of a configuration that can't be used as it is: by their names, as code for a new one. */
 export function readDefinitions(code: string): Map<string, string> {
   const definitions = new Map<string, string>();
   for (const { groups } of writeConstantsAsCalls(code, "\\w+").matchAll(pieces)) {
     const { definition, name, value } = groups!;
-    if (!definition || !fixedValue.test(value!) || networkNames.test(name!)) continue;
+    if (!definition || !fixedValue.test(value!) || newNames.test(name!)) continue;
     // In PHP too, the first one counts.
     if (!definitions.has(name!)) definitions.set(name!, definition);
   }
@@ -114,8 +116,10 @@ function writeConstantsAsCalls(code: string, names: string): string {
 
 /** Web servers need other rules for a network of sites. */
 export function readMultiSite(code: string): MultiSite {
-  const isOn = (name: string) =>
-    new RegExp(`^[^/#*\\n]*define\\s*\\(\\s*['"]${name}['"]\\s*,\\s*(true|1)\\b`, "im").test(code);
+  const isOn = (name: string) => {
+    const definitions = [...writeConstantsAsCalls(code, name).matchAll(pieces)];
+    return /^(true|1)\b/i.test(definitions.find(({ groups }) => groups!.name === name)?.groups!.value ?? "");
+  };
   if (!isOn("MULTISITE")) return MultiSite.No;
   return isOn("SUBDOMAIN_INSTALL") ? MultiSite.Subdomain : MultiSite.Subdir;
 }

@@ -30,11 +30,16 @@ export function addEnvironmentType(code: string): string {
   return insertAtStart(code, "Environment", [writeDefinition("WP_ENVIRONMENT_TYPE", "local")]);
 }
 
-/** Adds the constants that the configuration does not have itself, by their names. */
+/** Gives a new configuration these constants, by their names, also in place of those that it has itself. */
 export function addDefinitions(code: string, definitions: ReadonlyMap<string, string>): string {
-  const missing = [...definitions].filter(([name]) => !new RegExp(`(['"])${name}\\1`).test(code));
-  const lines = missing.map(([, definition]) => definition);
-  return lines.length > 0 ? insertAtStart(code, "From the earlier configuration", lines) : code;
+  const lines: string[] = [];
+  let changed = code;
+  for (const [name, definition] of definitions) {
+    const own = new RegExp(`^define\\( '${name}', .* \\);$`, "m");
+    if (own.test(changed)) changed = changed.replace(own, () => definition);
+    else lines.push(definition);
+  }
+  return lines.length > 0 ? insertAtStart(changed, "From the earlier configuration", lines) : changed;
 }
 
 export function addMultiSiteDefinitions(code: string, info: MultiSiteInfo): string {

@@ -27,7 +27,8 @@ export function decodeTarNames(tar: typeof Tar): TransformStream<Uint8Array, Uin
       const bytes = Buffer.concat([kept, piece]);
       let passed = 0;
       for (let head; (head = readHead(tar, bytes, position)); position = head.next) {
-        if (isUtf8(bytes.subarray(position, head.end))) continue;
+        // What is no header is content, such as that of a file whose size was too large for its header.
+        if (head.next === Infinity || isUtf8(bytes.subarray(position, head.end))) continue;
         output.enqueue(bytes.subarray(passed, position));
         output.enqueue(new tar.Pax(readFields(tar, head)).encode());
         passed = head.end - blockLength;

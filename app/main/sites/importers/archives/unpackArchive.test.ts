@@ -14,6 +14,8 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
+import { Header, Pax } from "tar";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Logger } from "../../../../shared/logging.ts";
 import { ZipWriter } from "../../siteArchive/ZipWriter.ts";
@@ -141,6 +143,16 @@ test.each(["gnu", "pax", "ustar"])("a tar.gz in the format %s may have names in 
   expect(listTarget()).toEqual(["été", folder, ...names].toSorted());
   for (const name of names) expect(readFileSync(join(target, name), "utf8")).toBe(name);
   expect(readFileSync(join(target, "été"), "utf8")).toBe("grün.txt");
+});
+
+test("a tar.gz may have files of more than 8 GB, whose size is not in their header", async () => {
+  const photo = Buffer.alloc(2048, "\xff\xd8", "latin1");
+  const [size, header] = [new Pax({ size: photo.length }).encode()!, new Header({ path: "photo.jpg", size: 0 })];
+  header.encode();
+  const archive = join(place, "shop.tar.gz");
+  writeFileSync(archive, gzipSync(Buffer.concat([size, header.block!, photo, Buffer.alloc(1024)])));
+  await unpack(archive);
+  expect(readFileSync(join(target, "photo.jpg")).equals(photo)).toBe(true);
 });
 
 test("archives from Windows may have its separators and its old letters", async () => {
