@@ -34,7 +34,7 @@ export class RsyncService {
     this.#services.addIpcAsyncListener("rsyncMinimumVersionCheck", () => isMinimumRsyncVersionRequirementMet());
   }
 
-  /** Returns the whole output. When it fails, the error has the exit code as its `code`. */
+  /** Returns the whole output. When it fails, the error has the exit code as its `code`, and the first `file` in question. */
   async run({ args, cwd, progress }: RsyncRequest): Promise<string> {
     this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
     const folder = findClientFolder();
@@ -43,13 +43,16 @@ export class RsyncService {
     // After a crash of the application, nothing may go on writing to a site that the next start puts back.
     const rsync = new LaunchedProgram(program, args, { env, cwd });
     let output = "";
+    let complaints = "";
     rsync.stdout.setEncoding("utf8").on("data", (text: string) => {
       output += text;
       progress?.(text);
       this.#logger.silly(text);
     });
     rsync.stderr.setEncoding("utf8").on("data", (text: string) => {
-      if (!text.includes("file has vanished")) this.#logger.warn(text);
+      if (text.includes("file has vanished")) return;
+      this.#logger.warn(text);
+      complaints += text;
     });
     const [[code]] = await Promise.all([
       once(rsync, "close") as Promise<[number | null]>,
@@ -57,7 +60,8 @@ export class RsyncService {
       once(rsync.stderr, "end"),
     ]);
     if (code === 0 || code === vanishedFilesCode) return output;
-    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code });
+    const [, file] = /"(.+)"/.exec(complaints) ?? [];
+    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file });
   }
 }
 

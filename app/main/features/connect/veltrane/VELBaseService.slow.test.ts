@@ -140,7 +140,10 @@ test("a push brings what people have elsewhere and only linked to, and never a l
 
   // Its drive may not be connected.
   rmSync(elsewhere, { recursive: true });
-  await expect(base.processRsyncPushOrPull(transfer)).rejects.toThrow("code 23");
+  await expect(base.processRsyncPushOrPull(transfer)).rejects.toMatchObject({
+    code: 23,
+    file: join(localPath, "uploads"),
+  });
   expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
 });
 

@@ -314,12 +314,12 @@ const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
 const failures: Record<string, string> = {
   11: "A file could not be written. The disk may be full.",
   12: lostConnection,
-  23: "Some files could not be transferred.",
   255: lostConnection,
 };
 
 function describeFailure(error: unknown): string {
-  const { code } = error as { code?: unknown };
+  const { code, file } = error as { code?: unknown; file?: string };
+  if (code === 23) return `Some files could not be transferred${file ? `, such as "${file}"` : ""}.`;
   const reason = failures[String(code)] ?? describeReason(error).trim();
   return /[.!?]$/.test(reason) ? reason : `${reason}.`;
 }
