@@ -1,3 +1,4 @@
+import { existsSync, readdirSync } from "node:fs";
 import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { getSafePath } from "../../../../shared/helpers/getSafePath.ts";
@@ -13,9 +14,11 @@ export async function duringOperation<Result>(task: (folder: string) => Promise<
   return await task(folder).finally(() => remove(folder));
 }
 
-/** Deletes what the end of an earlier run has left. */
+/** Deletes what the end of an earlier run has left. That may take long, so operations of this run can begin meanwhile. */
 export async function removeLeftOperations(): Promise<void> {
-  await remove(findParent());
+  const parent = findParent();
+  const left = existsSync(parent) ? readdirSync(parent) : [];
+  await Promise.all(left.map((name) => remove(join(parent, name))));
 }
 
 const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 5 });
