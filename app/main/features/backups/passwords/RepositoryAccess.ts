@@ -33,6 +33,9 @@ interface PasswordReply {
   password?: string;
 }
 
+/** The access to the storage is renewed so often that some attempts may fail before it ends. */
+const renewalMs = 5 * 60_000;
+
 /** How often a backup may go on with a new token. Each lasts at least an hour. */
 const mostTokens = 24;
 
@@ -139,7 +142,17 @@ export class RepositoryAccess {
       rcloneConfigPath: await this.connect(opening, folder),
       resticPasswordPath: this.#services.resticClient.createPasswordFile(password, folder),
     };
-    return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+    const renew = () =>
+      this.connect(opening, folder).catch((error: unknown) =>
+        this.#services.logger.warn("The access to the storage could not be renewed yet.", { error }),
+      );
+    // A restore that has to begin anew with each token would never end.
+    const renewal = setInterval(() => void renew(), renewalMs);
+    try {
+      return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+    } finally {
+      clearInterval(renewal);
+    }
   }
 
   async #promptForResticPassword({ provider, accountId, loadingTitle }: Opening): Promise<string> {
