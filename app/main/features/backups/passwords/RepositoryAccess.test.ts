@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
-import { type CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
+import { type CloudProvider, type CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import { ResticClient } from "../programs/ResticClient.ts";
 import { RepositoryAccess } from "./RepositoryAccess.ts";
 
@@ -23,30 +23,31 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-test("an operation that takes longer than a token lasts always finds one that is valid", async () => {
-  let end = 0;
-  const getValidAccessToken = async (_id: string, neededSeconds = 0) => {
-    if (end < Date.now() + neededSeconds * 1000) end = Date.now() + hour;
-    return String(end);
-  };
+const opening = { provider: "googleDrive", accountId: "1", resticRepoId: "a", loadingTitle: "" } as const;
+
+function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"], set = () => true): RepositoryAccess {
   const cloudProviders = {
     googleDrive: { getClientId: () => "client", getValidAccessToken },
   } as unknown as CloudProviders;
-  const access = new RepositoryAccess({
+  return new RepositoryAccess({
     cloudProviders,
     desktopShell: {} as AccountsFloor["desktopShell"],
     logger,
     rcloneClient: new RcloneClient({ logger, cloudProviders }),
     resticClient: new ResticClient({ logger }),
     sendIPCEvent: ignore,
-    userData: {
-      get: (_name: unknown, defaults = {}) => defaults,
-      set: () => true,
-    } as unknown as AccountsFloor["userData"],
+    userData: { get: (_name: unknown, defaults = {}) => defaults, set } as unknown as AccountsFloor["userData"],
   });
-  const opening = { provider: "googleDrive", accountId: "1", resticRepoId: "a", folder, loadingTitle: "" } as const;
+}
 
-  await access.withResticPasswordRetry(opening, async ({ configPaths }) => {
+test("an operation that takes longer than a token lasts always finds one that is valid", async () => {
+  let end = 0;
+  const access = createAccess(async (_id, neededSeconds = 0) => {
+    if (end < Date.now() + neededSeconds * 1000) end = Date.now() + hour;
+    return String(end);
+  });
+
+  await access.withResticPasswordRetry({ ...opening, folder }, async ({ configPaths }) => {
     for (let minute = 0; minute < 180; minute++) {
       await vi.advanceTimersByTimeAsync(60_000);
       const [, text] = readFileSync(configPaths.rcloneConfigPath, "utf8").split("token = ");
@@ -58,4 +59,14 @@ test("an operation that takes longer than a token lasts always finds one that is
     }
   });
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test("what is done stays done when the password can't be stored", async () => {
+  const access = createAccess(
+    async () => "token",
+    () => {
+      throw new Error("The disk is full");
+    },
+  );
+  expect(await access.withResticPasswordRetry({ ...opening, folder }, async () => "restored")).toBe("restored");
 });

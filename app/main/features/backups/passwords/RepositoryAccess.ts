@@ -9,7 +9,12 @@ import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import type { Repository, ResticClient } from "../programs/ResticClient.ts";
 import { getAccountIds } from "../storage/getAccountIds.ts";
 import { getRepoPath } from "../storage/pathHelpers.ts";
-import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
+import {
+  getDefaultPassword,
+  getResticPasswordForRepo,
+  type RepositoryKey,
+  setResticPasswordForRepo,
+} from "./resticPasswords.ts";
 
 type Collaborators = Pick<AccountsFloor, "desktopShell" | "sendIPCEvent" | "userData"> & {
   cloudProviders: CloudProviders;
@@ -92,7 +97,7 @@ export class RepositoryAccess {
       for (;;) {
         try {
           const result = await this.#tryPassword(opening, password, action);
-          if (opening.savePasswordOnSuccess !== false) setResticPasswordForRepo(userData, key, password);
+          if (opening.savePasswordOnSuccess !== false) this.#remember(key, password);
           return result;
         } catch (error) {
           if (!isWrongPasswordError(error)) throw error;
@@ -152,6 +157,15 @@ export class RepositoryAccess {
       return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
     } finally {
       clearInterval(renewal);
+    }
+  }
+
+  /** Never fails: what the password was needed for is done by then. At worst, people are asked again. */
+  #remember(key: RepositoryKey, password: string): void {
+    try {
+      setResticPasswordForRepo(this.#services.userData, key, password);
+    } catch (error) {
+      this.#services.logger.warn("The password of a backup repository could not be stored.", { error });
     }
   }
 
