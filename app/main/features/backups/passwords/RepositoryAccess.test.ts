@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -13,8 +14,20 @@ const ignore = () => {};
 const logger = { info: ignore, warn: ignore, child: () => logger } as unknown as Logger;
 
 let folder: string;
+let messages: EventEmitter;
+/** Where the window answers the question that it shows. */
+let question: string | undefined;
+
+/** A window shows one question at a time. The next one takes its place, and cancels it. */
+function sendIPCEvent(channel: string, ...[, replyChannel]: unknown[]): void {
+  if (channel !== "backup:requestPassword") return;
+  if (question) messages.emit(question, {}, { submitted: false });
+  question = replyChannel as string;
+}
 
 beforeEach(() => {
+  messages = new EventEmitter();
+  question = undefined;
   folder = mkdtempSync(join(tmpdir(), "orvel-access-"));
   vi.useFakeTimers();
 });
@@ -27,15 +40,15 @@ const opening = { provider: "googleDrive", accountId: "1", resticRepoId: "a", lo
 
 function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"], set = () => true): RepositoryAccess {
   const cloudProviders = {
-    googleDrive: { getClientId: () => "client", getValidAccessToken },
+    googleDrive: { getAccount: ignore, getClientId: () => "client", getValidAccessToken },
   } as unknown as CloudProviders;
   return new RepositoryAccess({
     cloudProviders,
-    desktopShell: {} as AccountsFloor["desktopShell"],
+    desktopShell: { messages } as unknown as AccountsFloor["desktopShell"],
     logger,
     rcloneClient: new RcloneClient({ logger, cloudProviders }),
     resticClient: new ResticClient({ logger }),
-    sendIPCEvent: ignore,
+    sendIPCEvent,
     userData: { get: (_name: unknown, defaults = {}) => defaults, set } as unknown as AccountsFloor["userData"],
   });
 }
@@ -69,4 +82,26 @@ test("what is done stays done when the password can't be stored", async () => {
     },
   );
   expect(await access.withResticPasswordRetry({ ...opening, folder }, async () => "restored")).toBe("restored");
+});
+
+test("two operations that need a password ask for it one after the other", async () => {
+  const access = createAccess(async () => "token");
+  const open = () =>
+    access.withResticPasswordRetry(
+      { ...opening, folder: mkdtempSync(join(folder, "operation-")) },
+      async (repository) => {
+        const password = readFileSync(repository.configPaths.resticPasswordPath, "utf8");
+        if (password !== "own") throw Object.assign(new Error("Wrong password"), { code: 12 });
+        return "open";
+      },
+    );
+  const both = Promise.allSettled([open(), open()]);
+  for (let count = 0; count < 2; count++) {
+    // Both have tried the usual password by then.
+    await vi.advanceTimersByTimeAsync(1000);
+    const answered = question!;
+    question = undefined;
+    messages.emit(answered, {}, { submitted: true, password: "own" });
+  }
+  expect(await both).toEqual(Array(2).fill({ status: "fulfilled", value: "open" }));
 });

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/backup.ts";
 import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { duringOperation } from "../programs/duringOperation.ts";
 import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
@@ -55,6 +56,8 @@ export class BackupPasswordCancelledError extends Error {
 /** Opens repositories, and asks people for passwords that it doesn't know. */
 export class RepositoryAccess {
   readonly #services: Collaborators;
+  /** The window shows one question at a time. Another one would cancel it. */
+  readonly #prompts = new KeyedLock();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -104,7 +107,7 @@ export class RepositoryAccess {
         }
         if (hasTriedDefault) {
           hasAsked = true;
-          password = await this.#promptForResticPassword(opening);
+          password = await this.#prompts.run("", () => this.#promptForResticPassword(opening));
         } else {
           // The user may have removed the own password on another computer.
           this.#services.logger.info("Stored password failed, attempting default password");
