@@ -9,7 +9,7 @@ import { describeReason } from "../../../node/describeReason.ts";
 import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import type { BackupTools } from "./BackupTools.ts";
-import { type BackupServices, createBackup } from "./createBackup.ts";
+import { type BackupServices, createBackup, removeLeftRecords } from "./createBackup.ts";
 import { createBackupImporter } from "./createBackupImporter.ts";
 import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
 import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
@@ -71,7 +71,7 @@ export class BackupService {
   listen(): void {
     const { addIpcAsyncListener, importSite } = this.#services;
     importSite.addImporter("ImporterOrvelSiteBackup", createBackupImporter(this));
-    removeLeftOperations().catch((error: unknown) =>
+    Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]).catch((error: unknown) =>
       this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
     );
     addIpcAsyncListener("backup:createBackup", (request) => this.createBackup(request));
