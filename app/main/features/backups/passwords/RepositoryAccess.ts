@@ -39,8 +39,8 @@ interface PasswordReply {
   password?: string;
 }
 
-/** The access to the storage is renewed so often that some attempts may fail before it ends. */
-const renewalMs = 5 * 60_000;
+/** The computer may have slept until the access to the storage had ended. restic only tries for a minute to go on. */
+const renewalMs = 20_000;
 
 /** How often a backup may go on with a new token. Each lasts at least an hour. */
 const mostTokens = 24;
