@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -38,6 +38,12 @@ function wpEval(code: string): string {
   const script = '. ./.envrc && cd public && wp eval "$0"';
   const env = { PATH: process.env.PATH, HOME: orvel.home };
   return execFileSync("bash", ["-c", script, code], { cwd: join(shop.path, "app"), env, encoding: "utf8" }).trim();
+}
+
+async function startAgain(): Promise<void> {
+  orvel = await Orvel.start({ home: orvel.home, environment: storage.environment });
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
 }
 
 const contentPath = (...names: string[]) => join(shop.path, "app", "public", "wp-content", ...names);
@@ -87,12 +93,21 @@ test("a restore that the end of the application interrupts leaves the site as it
   orvel.process.kill("SIGKILL");
   await orvel.ended();
 
-  orvel = await Orvel.start({ home: orvel.home, environment: storage.environment });
-  mainWindow = await browser.newPage();
-  await mainWindow.goto(await orvel.nextWindow());
+  await startAgain();
   await askOrvel(orvel, `mutation { startSite(id: "${shop.id}") { id } }`);
   await expect.poll(async () => (await findSite(orvel, "shop")).status, patience).toBe("running");
   expect(readContent()).toEqual(["new", "new", "new.jpg"]);
   await restore(backup!.snapshotId);
   expect(readContent()).toEqual(["old", "old", "old.jpg"]);
+}, 60_000);
+
+test("the end of the application leaves no passwords beside the files that it backs up", async () => {
+  const recordPath = join(shop.path, "orvel-site.json");
+  askLikeWindow(mainWindow, "backup:createBackup", { site: shop, ...account, note: "" }).catch(() => {});
+  await expect.poll(() => existsSync(recordPath), { ...patience, interval: 5 }).toBe(true);
+  orvel.process.kill("SIGKILL");
+  await orvel.ended();
+
+  await startAgain();
+  await expect.poll(() => existsSync(recordPath), patience).toBe(false);
 }, 60_000);

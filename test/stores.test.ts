@@ -342,6 +342,23 @@ test("a backup is deleted once, and only a failure that the user doesn't know of
   expect([$backup.operationsInProgress, $backup.backupSiteOptions]).toEqual([false, { 1: "Shop" }]);
 });
 
+test("backups that can't be listed are not taken for none", async () => {
+  const { $backup } = stores.$root;
+  let list = (): BackupMetadata[] => [];
+  addIpcAsyncListener("backup:getSnapshots", () => list());
+  const fetch = async () => {
+    await $backup.fetchSnapshots();
+    return $backup.hasMissedSnapshots;
+  };
+  expect(await fetch()).toBe(false);
+  list = () => {
+    throw new Error("Dropbox can't be reached.");
+  };
+  expect(await fetch()).toBe(true);
+  list = () => [];
+  expect(await fetch()).toBe(false);
+});
+
 test("a new site follows the chosen backup in all that the user has not changed", () => {
   const { $importBackup } = stores.$root;
   const services = {

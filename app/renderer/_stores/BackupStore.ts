@@ -28,6 +28,8 @@ export class BackupStore {
   /** The newest first. */
   snapshots: readonly BackupMetadata[] = [];
   isLoadingSnapshots = false;
+  /** Whether there may be others, because the latest attempt to load them has failed. */
+  hasMissedSnapshots = false;
   /** Grows when the backups of a site have changed, so that the site's page lists them again. */
   siteBackupsVersion = 0;
   #fetchCount = 0;
@@ -36,6 +38,7 @@ export class BackupStore {
     makeObservable(this, {
       snapshots: observableRef,
       isLoadingSnapshots: observable,
+      hasMissedSnapshots: observable,
       siteBackupsVersion: observable,
       hasSnapshots: computed,
       operationsInProgress: computed,
@@ -94,12 +97,12 @@ export class BackupStore {
     const snapshots = await ipcAsync("backup:getSnapshots").catch((error: unknown) => {
       logger.error("Failed to fetch snapshots:", { error });
       tellFailure("Failed to fetch snapshots", error);
-      return this.snapshots;
     });
     // A later request may already have answered, and knows more.
     if (fetch !== this.#fetchCount) return;
     runInAction(() => {
-      this.snapshots = snapshots;
+      this.snapshots = snapshots ?? this.snapshots;
+      this.hasMissedSnapshots = !snapshots;
       this.isLoadingSnapshots = false;
     });
   }

@@ -7,7 +7,7 @@ import { confirmDeleteBackup } from "../_backups/confirmDeleteBackup.tsx";
 import { editBackupDescription } from "../_backups/editBackupDescription.tsx";
 import { filterSnapshots, type SnapshotFilter } from "../_backups/filterSnapshots.ts";
 import { LoadedTable } from "../_backups/LoadedTable.tsx";
-import { NoBackups } from "../_backups/NoBackups.tsx";
+import { NoSnapshots } from "../_backups/NoBackups.tsx";
 import { SnapshotSite } from "../_backups/SnapshotSite.tsx";
 import { SnapshotTools } from "../_backups/SnapshotTools.tsx";
 import { useLoadedSnapshots } from "../_backups/useLoadedSnapshots.ts";
@@ -96,7 +96,7 @@ export const SnapshotList = observer(function SnapshotList() {
             />
           </LoadedTable>
         ) : (
-          <NoBackups title={snapshots.length === 0 ? "No cloud backups created yet" : "No results found"} />
+          <NoSnapshots title="No cloud backups created yet" />
         )}
         {operations.length > 0 && (
           <DownloaderOverlay>

@@ -138,6 +138,11 @@ test("backs a site up, and brings back what it was", async () => {
   expect(toasts).toEqual(["Backup created for: shop", "Backup restored: shop"]);
 });
 
+test("two first backups at once are both the site's", async () => {
+  await Promise.all(["one", "two"].map((note) => service.createBackup({ site, ...account, note })));
+  expect(await service.listBackups({ site, ...account })).toHaveLength(2);
+});
+
 test.each([
   [
     "the storage has lost the backup",

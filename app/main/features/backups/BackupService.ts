@@ -6,10 +6,11 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import type { ToastRequest } from "../../../shared/types/ToastRequest.ts";
 import { describeReason } from "../../../node/describeReason.ts";
+import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { AccountsFloor } from "../../accounts/AccountsFloor.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import type { BackupTools } from "./BackupTools.ts";
-import { type BackupServices, createBackup } from "./createBackup.ts";
+import { type BackupServices, createBackup, removeLeftRecords } from "./createBackup.ts";
 import { createBackupImporter } from "./createBackupImporter.ts";
 import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
 import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
@@ -46,6 +47,8 @@ export class BackupService {
   readonly #cloudProviders: CloudProviders;
   readonly #tools: BackupTools;
   readonly #snapshots: Snapshots;
+  /** By site: the first one chooses the repository for all others. */
+  readonly #backups = new KeyedLock();
 
   constructor(services: Collaborators) {
     const { desktopShell, dropbox, googleDrive, orvelLogger, sendIPCEvent, userData } = services;
@@ -71,7 +74,7 @@ export class BackupService {
   listen(): void {
     const { addIpcAsyncListener, importSite } = this.#services;
     importSite.addImporter("ImporterOrvelSiteBackup", createBackupImporter(this));
-    removeLeftOperations().catch((error: unknown) =>
+    Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]).catch((error: unknown) =>
       this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
     );
     addIpcAsyncListener("backup:createBackup", (request) => this.createBackup(request));
@@ -97,7 +100,9 @@ export class BackupService {
       this.#track("v2_backup_created", { provider, hasDescription: Boolean(note) }, async () => {
         await this.#ensureSiteIsRunning(id);
         await this.#services.siteProgress.during(id, "backing_up", "Starting backup", () =>
-          createBackup(this.#services, this.#tools, this.#getSite(id), { provider, accountId, note }),
+          this.#backups.run(id, () =>
+            createBackup(this.#services, this.#tools, this.#getSite(id), { provider, accountId, note }),
+          ),
         );
       }),
     );

@@ -8,6 +8,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
 import { duringOperation } from "./programs/duringOperation.ts";
@@ -17,7 +18,7 @@ import { getAccountIds } from "./storage/getAccountIds.ts";
 import { writeMetadataToOutbox } from "./storage/metadata.ts";
 import { getMetadataPath } from "./storage/pathHelpers.ts";
 
-export type BackupServices = Pick<SitesFloor, "siteData" | "siteDatabase" | "siteProgress" | "siteQueue">;
+export type BackupServices = Pick<SitesFloor, "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData">;
 
 type BackupRequest = StorageAccount & { note?: string | undefined };
 
@@ -78,25 +79,43 @@ async function createRepository(
 
 /** Puts the database and the record of the site beside its files while `store` runs. */
 async function storeSite<Result>(
-  { siteDatabase, siteProgress }: BackupServices,
+  services: BackupServices,
   site: Site,
   store: (tellProgress: (progress: BackupProgress) => void) => Promise<Result>,
 ): Promise<Result> {
+  const { siteDatabase, siteProgress } = services;
   siteProgress.show(site.id, "Creating database dump");
   await siteDatabase.dump(site, join(site.longPath, dumpPath));
   const label = "Creating backup";
   siteProgress.show(site.id, label);
   const recordPath = join(site.longPath, siteRecordName);
-  try {
-    // It holds passwords.
-    writeSecureFile(recordPath, JSON.stringify(site));
-    return await store(({ share }) =>
-      siteProgress.show(site.id, { label, stripes: true, progressText: `${Math.floor(share * 100)}%` }),
-    );
-  } finally {
-    await rm(recordPath, { force: true });
-  }
+  return await noteRecords(services).during(site.id, recordPath, async () => {
+    try {
+      // It holds passwords.
+      writeSecureFile(recordPath, JSON.stringify(site));
+      return await store(({ share }) =>
+        siteProgress.show(site.id, { label, stripes: true, progressText: `${Math.floor(share * 100)}%` }),
+      );
+    } finally {
+      await rm(recordPath, { force: true });
+    }
+  });
 }
+
+/** Deletes the records of sites that lie beside their files since the application has ended during a backup. */
+export async function removeLeftRecords(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
+  const records = noteRecords(services);
+  const remove = async (siteId: string, path: string) => {
+    await rm(path, { force: true });
+    records.forget(siteId);
+  };
+  await Promise.all(
+    Object.entries(records.list()).map(([siteId, path]) => services.siteQueue.run(siteId, () => remove(siteId, path))),
+  );
+}
+
+const noteRecords = (services: Pick<SitesFloor, "userData">) =>
+  new UnfinishedWork<string>(services, "unfinished-backups");
 
 function describeBackup(
   site: Site,

@@ -8,6 +8,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { moveOnto } from "../../../node/files/putInPlace.ts";
+import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { DumpImport } from "../../sites/importers/DumpImport.ts";
 import { keepIgnoredFiles } from "./ignoredFiles/keepIgnoredFiles.ts";
@@ -39,6 +40,7 @@ export async function restoreWithRetry(
   repository: Repository,
   { snapshotId, targetDir }: { snapshotId: string; targetDir: string },
 ): Promise<void> {
+  const earlierNames = await readdir(targetDir);
   for (let attempt = 1; ; attempt++) {
     try {
       await resticClient.restoreSnapshot(repository, snapshotId, targetDir);
@@ -50,6 +52,9 @@ export async function restoreWithRetry(
         throw new Error(`Failed to restore backup: ${reason}`, { cause: error });
       }
       await delay(retryAfterMs);
+      // restic can't write into read-only files that it has made before, such as those of every Git repository.
+      const halfNames = (await readdir(targetDir)).filter((name) => !earlierNames.includes(name));
+      for (const name of halfNames) await removeFolder(join(targetDir, name));
     }
   }
 }

@@ -1,8 +1,9 @@
-import { mkdir, rm } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { createShortId } from "../../../node/createShortId.ts";
+import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
@@ -45,7 +46,7 @@ export class NewContent {
   }
 
   async #remove(folder: string): Promise<void> {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
+    await removeFolder(folder).catch((error: unknown) =>
       this.#logger.warn("New content that nobody needs any more could not be deleted.", { error }),
     );
   }

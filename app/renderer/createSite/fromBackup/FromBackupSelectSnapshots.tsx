@@ -5,7 +5,7 @@ import { DateUtils } from "../../../shared/helpers/DateUtils.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { BackupTime } from "../../_backups/BackupTime.tsx";
 import { filterSnapshots, type SnapshotFilter } from "../../_backups/filterSnapshots.ts";
-import { NoBackups } from "../../_backups/NoBackups.tsx";
+import { NoSnapshots } from "../../_backups/NoBackups.tsx";
 import { SnapshotSite } from "../../_backups/SnapshotSite.tsx";
 import { SnapshotTools } from "../../_backups/SnapshotTools.tsx";
 import { useLoadedSnapshots } from "../../_backups/useLoadedSnapshots.ts";
@@ -136,7 +136,7 @@ export const FromBackupSelectSnapshots = observer(function FromBackupSelectSnaps
           onRowClick={select}
         />
       ) : (
-        <NoBackups title={snapshots.length === 0 ? "No backups created yet" : "No results found"} />
+        <NoSnapshots title="No backups created yet" />
       )}
     </CreateStep>
   );

@@ -8,13 +8,17 @@ import { readIgnoredFiles } from "./readIgnoredFiles.ts";
 
 /**
  * Adds to the restored content of a site what its backups leave out, now or when this one was made: nothing else has it. It
- * takes no room, since the old content shares the files. What the backup brings itself stays.
+ * takes no room, since the old content shares the files. What the backup brings itself stays, also a link or a file in the
+ * place of a folder: a link may lead to what is not the site's.
  */
 export async function keepIgnoredFiles(siteFolder: string, names: string[], newContent: string): Promise<void> {
   const ignoreFiles = [siteFolder, newContent].map((folder) => join(folder, IGNORE_FILE_NAME));
   const filters = ignoreFiles.filter((path) => existsSync(path)).map(readIgnoredFiles);
   const toNew = (path: string) => join(newContent, relative(siteFolder, path));
-  const isLacking = (path: string) => isFolder(path) || !lstatSync(toNew(path), { throwIfNoEntry: false });
+  const isLacking = (path: string) => {
+    const present = lstatSync(toNew(path), { throwIfNoEntry: false });
+    return !present || (present.isDirectory() && isFolder(path));
+  };
 
   const visit = async (folder: string, entries: string[]): Promise<void> => {
     const ignored = new Set(entries.filter((name) => filters.some((isIgnored) => isIgnored(join(folder, name)))));
@@ -27,7 +31,7 @@ export async function keepIgnoredFiles(siteFolder: string, names: string[], newC
     }
     for (const name of entries) {
       const path = join(folder, name);
-      if (!ignored.has(name) && isFolder(path)) await visit(path, await readdir(path));
+      if (!ignored.has(name) && isFolder(path) && isLacking(path)) await visit(path, await readdir(path));
     }
   };
   await visit(siteFolder, names);

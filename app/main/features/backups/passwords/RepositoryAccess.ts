@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/backup.ts";
 import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { duringOperation } from "../programs/duringOperation.ts";
 import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
@@ -9,7 +10,12 @@ import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import type { Repository, ResticClient } from "../programs/ResticClient.ts";
 import { getAccountIds } from "../storage/getAccountIds.ts";
 import { getRepoPath } from "../storage/pathHelpers.ts";
-import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
+import {
+  getDefaultPassword,
+  getResticPasswordForRepo,
+  type RepositoryKey,
+  setResticPasswordForRepo,
+} from "./resticPasswords.ts";
 
 type Collaborators = Pick<AccountsFloor, "desktopShell" | "sendIPCEvent" | "userData"> & {
   cloudProviders: CloudProviders;
@@ -33,6 +39,9 @@ interface PasswordReply {
   password?: string;
 }
 
+/** The computer may have slept until the access to the storage had ended. restic only tries for a minute to go on. */
+const renewalMs = 20_000;
+
 /** How often a backup may go on with a new token. Each lasts at least an hour. */
 const mostTokens = 24;
 
@@ -47,6 +56,8 @@ export class BackupPasswordCancelledError extends Error {
 /** Opens repositories, and asks people for passwords that it doesn't know. */
 export class RepositoryAccess {
   readonly #services: Collaborators;
+  /** The window shows one question at a time. Another one would cancel it. */
+  readonly #prompts = new KeyedLock();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -89,14 +100,14 @@ export class RepositoryAccess {
       for (;;) {
         try {
           const result = await this.#tryPassword(opening, password, action);
-          if (opening.savePasswordOnSuccess !== false) setResticPasswordForRepo(userData, key, password);
+          if (opening.savePasswordOnSuccess !== false) this.#remember(key, password);
           return result;
         } catch (error) {
           if (!isWrongPasswordError(error)) throw error;
         }
         if (hasTriedDefault) {
           hasAsked = true;
-          password = await this.#promptForResticPassword(opening);
+          password = await this.#prompts.run("", () => this.#promptForResticPassword(opening));
         } else {
           // The user may have removed the own password on another computer.
           this.#services.logger.info("Stored password failed, attempting default password");
@@ -139,7 +150,26 @@ export class RepositoryAccess {
       rcloneConfigPath: await this.connect(opening, folder),
       resticPasswordPath: this.#services.resticClient.createPasswordFile(password, folder),
     };
-    return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+    const renew = () =>
+      this.connect(opening, folder).catch((error: unknown) =>
+        this.#services.logger.warn("The access to the storage could not be renewed yet.", { error }),
+      );
+    // A restore that has to begin anew with each token would never end.
+    const renewal = setInterval(() => void renew(), renewalMs);
+    try {
+      return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+    } finally {
+      clearInterval(renewal);
+    }
+  }
+
+  /** Never fails: what the password was needed for is done by then. At worst, people are asked again. */
+  #remember(key: RepositoryKey, password: string): void {
+    try {
+      setResticPasswordForRepo(this.#services.userData, key, password);
+    } catch (error) {
+      this.#services.logger.warn("The password of a backup repository could not be stored.", { error });
+    }
   }
 
   async #promptForResticPassword({ provider, accountId, loadingTitle }: Opening): Promise<string> {

@@ -30,7 +30,7 @@ interface Copy {
 /** Providers slow down whoever asks more often. restic passes this on to the `rclone` that it runs. */
 export const rcloneSettings = { RCLONE_TPSLIMIT: "10" };
 
-/** Most backups end within this time. Longer ones go on with another token. */
+/** How long the token in a configuration is good for. Operations that take longer have to write it anew before. */
 const neededSeconds = 30 * 60;
 
 /** With which `rclone` ends when a folder or file is not there. */
@@ -58,7 +58,9 @@ export class RcloneClient {
   async #buildConfig({ accountId, provider }: { accountId: string; provider: StorageProvider }): Promise<string> {
     const cloudProvider = this.#options.cloudProviders[provider];
     const accessToken = await cloudProvider.getValidAccessToken(accountId, neededSeconds);
-    const token = { access_token: accessToken, token_type: "Bearer" };
+    // Without this time, `rclone` would never look for a newer token in the file.
+    const expiry = new Date(Date.now() + neededSeconds * 1000).toISOString();
+    const token = { access_token: accessToken, token_type: "Bearer", expiry };
     return [
       `[${provider}]`,
       `type = ${remoteTypes[provider]}`,
