@@ -148,7 +148,7 @@ export class Relay implements AsyncDisposable {
     const session = connect("https://localhost", { createConnection: () => socket, settings: tunnelSettings });
     const tunnel = { session, authorization };
     this.#tunnels.set(name, tunnel);
-    watchTunnel(session);
+    watchTunnel(session, socket);
     session.on("error", () => undefined);
     session.on("close", () => {
       if (this.#tunnels.get(name) === tunnel) this.#tunnels.delete(name);

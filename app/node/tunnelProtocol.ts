@@ -22,13 +22,14 @@ export const tunnelSettings: Settings = {
 };
 
 /** Lines break without a word, for example when a computer sleeps. The session closes when the other side is gone. */
-export function watchTunnel(session: Http2Session): void {
+export function watchTunnel(session: Http2Session, line: Duplex): void {
   session.setLocalWindowSize(windowBytes);
   let isAlive = true;
   const timer = setInterval(() => {
-    if (!isAlive) return session.destroy();
+    // The session alone would first wait until the line has taken what is still to be sent.
+    if (!isAlive || session.destroyed) return void line.destroy();
     isAlive = false;
-    session.ping(() => (isAlive = true));
+    session.ping((error) => (isAlive = !error));
   }, longestSilenceMs);
   session.on("close", () => clearInterval(timer));
 }
