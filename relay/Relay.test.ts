@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { subscribe, unsubscribe } from "node:diagnostics_channel";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { performServerHandshake } from "node:http2";
@@ -202,6 +203,20 @@ test("headers arrive as they were sent, whatever is in them", async () => {
   };
   const page = await visit("/", { headers: { "x-name": name } });
   expect(page.resume().headers["x-name"]).toBe(name);
+});
+
+test("visitors who leave just before their answer harm nobody", async () => {
+  await open();
+  let visitor: ServerResponse | undefined;
+  const onVisitor = (event: unknown) => (visitor ??= (event as { response: ServerResponse }).response);
+  // Right after this, the relay hears of the answer.
+  const onAnswer = () => visitor!.destroy();
+  subscribe("http.server.request.start", onVisitor);
+  subscribe("http2.client.stream.finish", onAnswer);
+  await expect(getStatus()).rejects.toThrow("hang up");
+  unsubscribe("http.server.request.start", onVisitor);
+  unsubscribe("http2.client.stream.finish", onAnswer);
+  expect(await getStatus()).toBe(200);
 });
 
 test("an application that answers nonsense harms only itself", async () => {

@@ -236,11 +236,10 @@ function ask(
 function passOn(answer: IncomingHttpHeaders, stream: ClientHttp2Stream, response: ServerResponse): void {
   try {
     response.writeHead(Number(answer[":status"]), selectPassedOn(answer));
+    // An answer that breaks off breaks off for the visitor too.
+    pipeline(stream, response, () => undefined);
   } catch {
-    // The application belongs to strangers, and may answer what can't be passed on.
+    // The visitor has just left. Or the application, which belongs to strangers, answers what can't be passed on.
     response.destroy();
-    return;
   }
-  // An answer that breaks off breaks off for the visitor too.
-  pipeline(stream, response, () => undefined);
 }
