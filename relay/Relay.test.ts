@@ -131,13 +131,21 @@ test("100 MB go up and down, and others don't wait for somebody slow", { timeout
   expect(hash.digest("hex")).toBe(createHash("sha1").update(Buffer.concat(content)).digest("hex"));
 });
 
-test("an answer that breaks off does so for the visitor", async () => {
+test.each([
+  ["the site", "GET", (response: ServerResponse) => response.destroy()],
+  ["the site during an upload", "POST", (response: ServerResponse) => response.destroy()],
+  ["the end of the link", "GET", () => wish.abort()],
+])("an answer that %s breaks off does so for the visitor", async (_by, method, breakOff) => {
   await open();
-  answer = (_request, response) => {
+  answer = (request, response) => {
+    request.resume();
     response.write("Fresh");
-    setTimeout(() => response.destroy(), 50);
+    setTimeout(() => breakOff(response), 50);
   };
-  await expect(text(await visit("/"))).rejects.toThrow("aborted");
+  const endless = new Readable({ read: () => void endless.push(Buffer.alloc(65_536)) });
+  await expect(text(await visit("/", { method, ...(method === "POST" && { body: endless }) }))).rejects.toThrow(
+    /aborted|ECONNRESET/,
+  );
 });
 
 test("WebSockets pass, and others than these are pages", async () => {

@@ -11,7 +11,7 @@ import {
 } from "node:http2";
 import { createServer, type Server } from "node:https";
 import type { AddressInfo } from "node:net";
-import { type Duplex, pipeline } from "node:stream";
+import type { Duplex } from "node:stream";
 import { isSameSecret } from "../app/node/isSameSecret.ts";
 import {
   joinStreams,
@@ -236,10 +236,15 @@ function ask(
 function passOn(answer: IncomingHttpHeaders, stream: ClientHttp2Stream, response: ServerResponse): void {
   try {
     response.writeHead(Number(answer[":status"]), selectPassedOn(answer));
-    // An answer that breaks off breaks off for the visitor too.
-    pipeline(stream, response, () => undefined);
   } catch {
-    // The visitor has just left. Or the application, which belongs to strangers, answers what can't be passed on.
+    // The application belongs to strangers, and may answer what can't be passed on.
     response.destroy();
+    return;
   }
+  stream.pipe(response, { end: false });
+  // An answer that breaks off breaks off for the visitor too. When the tunnel closes, it seems to end, but with a code.
+  stream.once("end", () => (stream.rstCode ? response.destroy() : response.end()));
+  stream.once("close", () => {
+    if (!response.writableEnded) response.destroy();
+  });
 }
