@@ -148,6 +148,20 @@ test.each([
   );
 });
 
+test("an upload that the visitor breaks off never seems to be complete", async () => {
+  await open();
+  const { promise: outcome, resolve } = Promise.withResolvers<string>();
+  const address = { host: "127.0.0.1", port: relay.port, servername: "shop.localhost" };
+  const headers = { host: "shop.localhost" };
+  const sent = request({ ...address, method: "POST", auth: "guest:bread", headers }).on("error", () => undefined);
+  answer = (received) => {
+    received.on("end", () => resolve("complete")).on("error", () => resolve("broken off"));
+    received.once("data", () => sent.destroy());
+  };
+  sent.write("Fresh");
+  expect(await outcome).toBe("broken off");
+});
+
 test("WebSockets pass, and others than these are pages", async () => {
   await open();
   const server = new WebSocketServer({ noServer: true });

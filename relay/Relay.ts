@@ -5,7 +5,6 @@ import {
   type ClientHttp2Session,
   type ClientHttp2Stream,
   connect,
-  constants,
   type IncomingHttpHeaders,
   type OutgoingHttpHeaders,
 } from "node:http2";
@@ -229,7 +228,8 @@ function ask(
   stream.on("error", () => undefined);
   stream.once("close", giveUp);
   stream.once("response", () => stream.off("close", giveUp));
-  response.on("close", () => stream.close(constants.NGHTTP2_CANCEL));
+  // If the stream was only closed, an upload that breaks off would seem to be complete.
+  response.on("close", () => stream.destroy());
   return stream;
 }
 

@@ -72,8 +72,15 @@ export function answerVisitor(
   });
   stream.on("error", () => undefined);
   stream.on("close", () => request.destroy());
-  if (hasContent) stream.pipe(request);
-  else request.end();
+  if (!hasContent) {
+    request.end();
+    return;
+  }
+  stream.pipe(request, { end: false });
+  stream.on("end", () => {
+    // An upload that breaks off ends too, but its stream is closed by then. It must not pass for a whole one.
+    if (!stream.closed) request.end();
+  });
 }
 
 /** The site redirects to its own address, which visitors can't reach. */
