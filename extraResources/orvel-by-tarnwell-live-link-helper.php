@@ -19,6 +19,10 @@ function orvel_answer_under( $public_host ) {
 		$_SERVER['HTTP_HOST'] = $own_host;
 	}
 	orvel_keep_cookies_at_port();
+	// Plug-ins that keep whole pages would show the public address to everybody, also when the link is long closed.
+	if ( ! defined( 'DONOTCACHEPAGE' ) ) {
+		define( 'DONOTCACHEPAGE', true );
+	}
 	add_filter(
 		'allowed_redirect_hosts',
 		function ( $hosts ) use ( $public_host ) {

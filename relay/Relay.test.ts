@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { subscribe, unsubscribe } from "node:diagnostics_channel";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { performServerHandshake } from "node:http2";
@@ -130,13 +131,35 @@ test("100 MB go up and down, and others don't wait for somebody slow", { timeout
   expect(hash.digest("hex")).toBe(createHash("sha1").update(Buffer.concat(content)).digest("hex"));
 });
 
-test("an answer that breaks off does so for the visitor", async () => {
+test.each([
+  ["the site", "GET", (response: ServerResponse) => response.destroy()],
+  ["the site during an upload", "POST", (response: ServerResponse) => response.destroy()],
+  ["the end of the link", "GET", () => wish.abort()],
+])("an answer that %s breaks off does so for the visitor", async (_by, method, breakOff) => {
   await open();
-  answer = (_request, response) => {
+  answer = (request, response) => {
+    request.resume();
     response.write("Fresh");
-    setTimeout(() => response.destroy(), 50);
+    setTimeout(() => breakOff(response), 50);
   };
-  await expect(text(await visit("/"))).rejects.toThrow("aborted");
+  const endless = new Readable({ read: () => void endless.push(Buffer.alloc(65_536)) });
+  await expect(text(await visit("/", { method, ...(method === "POST" && { body: endless }) }))).rejects.toThrow(
+    /aborted|ECONNRESET/,
+  );
+});
+
+test("an upload that the visitor breaks off never seems to be complete", async () => {
+  await open();
+  const { promise: outcome, resolve } = Promise.withResolvers<string>();
+  const address = { host: "127.0.0.1", port: relay.port, servername: "shop.localhost" };
+  const headers = { host: "shop.localhost" };
+  const sent = request({ ...address, method: "POST", auth: "guest:bread", headers }).on("error", () => undefined);
+  answer = (received) => {
+    received.on("end", () => resolve("complete")).on("error", () => resolve("broken off"));
+    received.once("data", () => sent.destroy());
+  };
+  sent.write("Fresh");
+  expect(await outcome).toBe("broken off");
 });
 
 test("WebSockets pass, and others than these are pages", async () => {
@@ -202,6 +225,20 @@ test("headers arrive as they were sent, whatever is in them", async () => {
   };
   const page = await visit("/", { headers: { "x-name": name } });
   expect(page.resume().headers["x-name"]).toBe(name);
+});
+
+test("visitors who leave just before their answer harm nobody", async () => {
+  await open();
+  let visitor: ServerResponse | undefined;
+  const onVisitor = (event: unknown) => (visitor ??= (event as { response: ServerResponse }).response);
+  // Right after this, the relay hears of the answer.
+  const onAnswer = () => visitor!.destroy();
+  subscribe("http.server.request.start", onVisitor);
+  subscribe("http2.client.stream.finish", onAnswer);
+  await expect(getStatus()).rejects.toThrow("hang up");
+  unsubscribe("http.server.request.start", onVisitor);
+  unsubscribe("http2.client.stream.finish", onAnswer);
+  expect(await getStatus()).toBe(200);
 });
 
 test("an application that answers nonsense harms only itself", async () => {

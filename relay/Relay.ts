@@ -5,13 +5,12 @@ import {
   type ClientHttp2Session,
   type ClientHttp2Stream,
   connect,
-  constants,
   type IncomingHttpHeaders,
   type OutgoingHttpHeaders,
 } from "node:http2";
 import { createServer, type Server } from "node:https";
 import type { AddressInfo } from "node:net";
-import { type Duplex, pipeline } from "node:stream";
+import type { Duplex } from "node:stream";
 import { isSameSecret } from "../app/node/isSameSecret.ts";
 import {
   joinStreams,
@@ -148,7 +147,7 @@ export class Relay implements AsyncDisposable {
     const session = connect("https://localhost", { createConnection: () => socket, settings: tunnelSettings });
     const tunnel = { session, authorization };
     this.#tunnels.set(name, tunnel);
-    watchTunnel(session);
+    watchTunnel(session, socket);
     session.on("error", () => undefined);
     session.on("close", () => {
       if (this.#tunnels.get(name) === tunnel) this.#tunnels.delete(name);
@@ -229,7 +228,8 @@ function ask(
   stream.on("error", () => undefined);
   stream.once("close", giveUp);
   stream.once("response", () => stream.off("close", giveUp));
-  response.on("close", () => stream.close(constants.NGHTTP2_CANCEL));
+  // If the stream was only closed, an upload that breaks off would seem to be complete.
+  response.on("close", () => stream.destroy());
   return stream;
 }
 
@@ -241,6 +241,10 @@ function passOn(answer: IncomingHttpHeaders, stream: ClientHttp2Stream, response
     response.destroy();
     return;
   }
-  // An answer that breaks off breaks off for the visitor too.
-  pipeline(stream, response, () => undefined);
+  stream.pipe(response, { end: false });
+  // An answer that breaks off breaks off for the visitor too. When the tunnel closes, it seems to end, but with a code.
+  stream.once("end", () => (stream.rstCode ? response.destroy() : response.end()));
+  stream.once("close", () => {
+    if (!response.writableEnded) response.destroy();
+  });
 }

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { LiveLinkSettings } from "../app/shared/types/LiveLink.ts";
@@ -13,12 +14,25 @@ import { startSignedIn, switchLiveLink, visitLink } from "./support/liveLinks.ts
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
+/** Lets the site keep its last page, as plug-ins do that make sites faster. Returns a function that reads it. */
+async function addPageCache(folder: string): Promise<() => Promise<string>> {
+  const settings = join(folder, "wp-config.php");
+  await writeFile(settings, (await readFile(settings, "utf8")).replace("<?php", "<?php define( 'WP_CACHE', true );"));
+  const script = `<?php ob_start( function ( $page ) {
+    if ( ! defined( 'DONOTCACHEPAGE' ) ) file_put_contents( __DIR__ . '/page.html', $page );
+    return $page;
+  } );`;
+  await writeFile(join(folder, "wp-content/advanced-cache.php"), script);
+  return () => readFile(join(folder, "wp-content/page.html"), "utf8").catch(() => "");
+}
+
 test("a site works under its public address, and keeps nothing of it", { timeout: 120_000 }, async () => {
   await using outside = await startStandIns("hub");
   const { hub, environment } = outside;
   const killed = await startSignedIn(outside);
   const { id, path } = await addSite(killed, "shop");
   const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
+  const readCache = await addPageCache(join(path, "app/public"));
 
   const settings = await switchLiveLink(killed, id, "startLiveLink");
   const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
@@ -27,6 +41,7 @@ test("a site works under its public address, and keeps nothing of it", { timeout
 
   const page = await visit("/hello-world/");
   expect(page.text).toContain(`<link rel="canonical" href="${address}/hello-world/"`);
+  expect(await readCache()).not.toContain(address);
   // What comes back as part of an address is right as it is.
   expect(page.text.replaceAll("embed?url=https%3A%2F%2Fshop.local", "")).not.toContain("shop.local");
 
@@ -53,6 +68,7 @@ test("a site works under its public address, and keeps nothing of it", { timeout
   expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
   const { httpPort } = await findSite(next, "shop");
   expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
+  expect(await readCache()).toContain("http://shop.local/jam.jpg");
   await switchLiveLink(next, id, "stopLiveLink");
   expect((await visit("/jam/")).status).toBe(404);
   expect(existsSync(helper)).toBe(false);

@@ -22,13 +22,15 @@ export const tunnelSettings: Settings = {
 };
 
 /** Lines break without a word, for example when a computer sleeps. The session closes when the other side is gone. */
-export function watchTunnel(session: Http2Session): void {
+export function watchTunnel(session: Http2Session, line: Duplex & { bytesRead?: number }): void {
   session.setLocalWindowSize(windowBytes);
-  let isAlive = true;
+  let earlierBytes: number | undefined = -1;
   const timer = setInterval(() => {
-    if (!isAlive) return session.destroy();
-    isAlive = false;
-    session.ping(() => (isAlive = true));
+    // The session alone would first wait until the line has taken what is still to be sent.
+    if (line.bytesRead === earlierBytes || session.destroyed) return void line.destroy();
+    earlierBytes = line.bytesRead;
+    // On a slow line, the answer may wait long behind a large page. So whatever arrives is a sign of life.
+    session.ping(() => undefined);
   }, longestSilenceMs);
   session.on("close", () => clearInterval(timer));
 }

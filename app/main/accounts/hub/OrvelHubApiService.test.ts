@@ -70,6 +70,13 @@ test("live links get the name that they had, unless somebody else has it now", a
   expect((await hub.createTunnelRequest()).auth.credentials).toHaveProperty("password");
 });
 
+test("a profile that comes late doesn't bring back who has signed out meanwhile", async () => {
+  const profile = hub.me();
+  await hub.logout();
+  expect(await profile).toHaveProperty("name", "Ann Baker");
+  expect(events).toEqual([]);
+});
+
 test("a silent hub doesn't hold up who signs out", async () => {
   outside.hub.misbehave("POST hub/api/", "silence");
   await expect(hub.logout()).resolves.toBeUndefined();

@@ -33,6 +33,7 @@ const longestLogoutMs = 2000;
 export class OrvelHubApiService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  #logouts = 0;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -48,6 +49,7 @@ export class OrvelHubApiService {
   /** Reads the user's profile and tells everyone. Returns the failure if there is one. */
   async me(): Promise<HubUser | Error> {
     const { orvelHubClient, sendIPCEvent } = this.#services;
+    const earlierLogouts = this.#logouts;
     try {
       const { me } = await orvelHubClient.request<{ me: Omit<HubUser, "initials"> }>(
         `query { me { ...commonUserFields } }
@@ -55,7 +57,8 @@ export class OrvelHubApiService {
       );
       const initials = getInitialsFromWords([me.firstname, me.lastname].map((name) => name ?? ""));
       const user = { ...me, initials, photo_url: await this.#findPhoto(me.photo_url) };
-      sendIPCEvent("orvelHubAPI:getUserSucces", user);
+      // Pictures may take long. Who has signed out meanwhile would seem to be signed in again.
+      if (this.#logouts === earlierLogouts) sendIPCEvent("orvelHubAPI:getUserSucces", user);
       return user;
     } catch (error) {
       this.#logger.warn("The profile could not be read.", { error });
@@ -70,6 +73,7 @@ export class OrvelHubApiService {
    * must not hold that up: whoever signs out may quit right away.
    */
   async logout(): Promise<void> {
+    this.#logouts++;
     const request = this.#services.orvelHubClient
       .request("mutation { logout }")
       .catch((error: unknown) => this.#logger.warn("The hub did not end the sign-in.", { error }));

@@ -230,3 +230,14 @@ test("the site keeps its address, gets another when that is taken, and others on
   links.updateAuth({ siteId: "shop", username: "bea", password: "cake!" });
   expect(getSettings()).toEqual({ subdomain: other, basicAuthUsername: "bea", basicAuthPassword: "cake!" });
 });
+
+test("an open link keeps its address when another one, asked for earlier, comes late", async () => {
+  const { promise: late, resolve: answer } =
+    Promise.withResolvers<Awaited<ReturnType<OrvelHubApiService["getAvailableSubdomain"]>>>();
+  vi.spyOn(hub, "getAvailableSubdomain").mockReturnValueOnce(late);
+  const asked = links.regenerateURL("shop");
+  const { hostname } = (await links.start(site))!;
+  answer({ subdomain: "late", basicAuthUsername: "ann", basicAuthPassword: "bread" });
+  await asked;
+  expect(hostname).toBe(`${getSettings()!.subdomain}.${outside.hub.clusterUrl}`);
+});

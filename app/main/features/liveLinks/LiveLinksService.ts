@@ -137,7 +137,10 @@ export class LiveLinksService {
   /** Gives the site another public address for its next link. A failure is only logged. */
   async regenerateURL(siteId: string): Promise<void> {
     try {
-      this.#saveSettings(siteId, await this.#chooseAddress(siteId));
+      const settings = await this.#chooseAddress(siteId);
+      // Somebody may have opened a link meanwhile, and shared its address. It has to be the same after a lost connection.
+      if (this.#links.get(siteId)?.isWanted && this.#getSettings(siteId)?.subdomain) return;
+      this.#saveSettings(siteId, settings);
     } catch (error) {
       this.#logger.error("The site could not get another public address.", { siteId, error });
     }

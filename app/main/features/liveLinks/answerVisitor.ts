@@ -1,5 +1,5 @@
 import { Agent, request as requestLocally } from "node:http";
-import { constants, type IncomingHttpHeaders, type ServerHttp2Stream } from "node:http2";
+import type { IncomingHttpHeaders, ServerHttp2Stream } from "node:http2";
 import { pipeline } from "node:stream";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { joinStreams, selectPassedOn } from "../../../node/tunnelProtocol.ts";
@@ -46,8 +46,8 @@ export function answerVisitor(
   const tryTo = (passOn: () => void) => {
     try {
       passOn();
-    } catch {
-      stream.close(constants.NGHTTP2_INTERNAL_ERROR);
+    } catch (error) {
+      stream.destroy(error as Error);
     }
   };
   request.on("response", (response) =>
@@ -67,12 +67,20 @@ export function answerVisitor(
   );
   request.on("error", (error) => {
     if (hasCode(error, "ECONNREFUSED")) onServerGone();
-    stream.close(constants.NGHTTP2_INTERNAL_ERROR);
+    // If it was only closed, the relay would not hear of it during an upload.
+    stream.destroy(error);
   });
   stream.on("error", () => undefined);
   stream.on("close", () => request.destroy());
-  if (hasContent) stream.pipe(request);
-  else request.end();
+  if (!hasContent) {
+    request.end();
+    return;
+  }
+  stream.pipe(request, { end: false });
+  stream.on("end", () => {
+    // An upload that breaks off ends too, but its stream is closed by then. It must not pass for a whole one.
+    if (!stream.closed) request.end();
+  });
 }
 
 /** The site redirects to its own address, which visitors can't reach. */

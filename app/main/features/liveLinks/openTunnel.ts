@@ -31,8 +31,9 @@ const timeoutMs = 20_000;
 /** Opens a way from the public address to the site's own server. */
 export async function openTunnel(options: TunnelOptions): Promise<Tunnel> {
   const { signal } = options;
-  const session = performServerHandshake(await reachRelay(options), { settings: tunnelSettings });
-  watchTunnel(session);
+  const line = await reachRelay(options);
+  const session = performServerHandshake(line, { settings: tunnelSettings });
+  watchTunnel(session, line);
   const { promise: ended, resolve } = Promise.withResolvers<TunnelEnd>();
   const end = (reason: TunnelEnd) => {
     resolve(reason);
