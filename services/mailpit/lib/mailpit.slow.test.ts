@@ -37,11 +37,11 @@ afterEach(async () => {
 const portOf = (server: Server) => (server.address() as AddressInfo).port;
 const ask = (path: string, method = "GET") => fetch(`http://localhost:${portOf(pages)}${path}`, { method });
 
-function sendmail(mail: string, ...args: string[]): Promise<{ code: number; errors: string }> {
+function sendmail(mail: string, ...args: string[]): Promise<{ code: unknown; errors: string }> {
   const program = join(import.meta.dirname, "../bin/linux/mailpit");
   return new Promise((resolve) => {
     const child = execFile(program, ["sendmail", ...args], (error, _output, errors) =>
-      resolve({ code: Number(error?.code ?? 0), errors }),
+      resolve({ code: error ? (error.code ?? error.signal) : 0, errors }),
     );
     child.stdin!.on("error", () => {}).end(mail);
   });
