@@ -4,7 +4,6 @@ export default defineConfig({
   // Node takes this file too. A second copy of the package would refuse the schemas of the first.
   resolve: { alias: [{ find: /^graphql$/, replacement: "graphql/index.js" }] },
   test: {
-    include: ["{app,relay,services,test,scripts}/**/*.test.{ts,tsx}"],
     testTimeout: 20_000,
     hookTimeout: 60_000,
     // The usual second is too short for an application that shares the machine with others.
@@ -13,5 +12,24 @@ export default defineConfig({
     env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
     // Some tests start servers and browsers of their own.
     maxWorkers: 6,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: "together",
+          include: ["{app,relay,services,test,scripts}/**/*.test.{ts,tsx}", "!**/*.alone.slow.test.ts"],
+        },
+      },
+      {
+        // What holds a click to 100 ms would measure the servers of other tests.
+        extends: true,
+        test: {
+          name: "alone",
+          include: ["{app,test}/**/*.alone.slow.test.ts"],
+          fileParallelism: false,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
   },
 });
