@@ -81,14 +81,24 @@ test("the database of an environment is replaced, moves to its domain, and is ke
   expect(connected.fixture.services.userData.get("unfinished-pushes")).toBeUndefined();
 });
 
-/** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. */
+/** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. Then a minute passes. */
 async function endSession(): Promise<void> {
   await getGateway().slowDown(1);
   while (!existsSync(join(connected.remotePath, "_velprivate", "orvel-push.running"))) await delay(5);
   const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
   for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
+  await delay(1500);
+  setAge(1);
 }
 
+/** Of all that the environment keeps of pushes. */
+function setAge(minutes: number): void {
+  const time = new Date(Date.now() - minutes * 60_000);
+  for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
+}
+
+const openDatabase = () =>
+  new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, connected.fixture.services.orvelLogger);
 const getGateway = () => connected.outside.hosting.gateway;
 const lost = "There is no connection to Veltrane.";
 
@@ -128,6 +138,20 @@ test("a replacement goes on when the line is lost, and its success is found out"
   expectNewDatabase();
 });
 
+test("questions whose lines were lost too don't take a replacement for one that nobody ends", async () => {
+  await getGateway().slowDown(5);
+  await getGateway().cutConnection(3, 10);
+  const pushed = push();
+  while (!listPrivateFiles().includes("orvel-push.running")) await delay(5);
+  const ask = async (_: unknown, index: number) => {
+    await delay(index * 350);
+    return await openDatabase().learnOutcome();
+  };
+  expect(await Promise.all(Array.from({ length: 9 }, ask))).toEqual(Array(9).fill("pushed"));
+  expect(await pushed).toBe(true);
+  expectNewDatabase();
+});
+
 test.each([
   ["comes back", 10, "restored"],
   ["stays away when people may have helped themselves", 70, "broken"],
@@ -135,12 +159,9 @@ test.each([
   const write = (name: string, text: string) => connected.writeRemote(`_velprivate/${name}`, text);
   write("orvel-backup.sql", old.database);
   write("orvel-push.running", "old_\n");
-  const time = new Date(Date.now() - minutes * 60_000);
-  for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
+  setAge(minutes);
   writeFileSync(connected.databasePath, "Something else");
-  const { services } = connected.fixture;
-  const database = new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, services.orvelLogger);
-  expect(await database.learnOutcome()).toBe(outcome);
+  expect(await openDatabase().learnOutcome()).toBe(outcome);
   expect(readEnvironment().database).toBe(outcome === "restored" ? old.database : "Something else");
   expect(
     connected.readRemote("_velprivate", outcome === "restored" ? "orvel-backup.sql" : "orvel-backup-old.sql"),
@@ -149,9 +170,8 @@ test.each([
 
 test("a database stays as it is when people have taken away its backup", async () => {
   connected.writeRemote("_velprivate/orvel-push.running", "old_\n");
-  const { services } = connected.fixture;
-  const database = new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, services.orvelLogger);
-  expect(await database.learnOutcome()).toBe("broken");
+  setAge(10);
+  expect(await openDatabase().learnOutcome()).toBe("broken");
   expect(readEnvironment()).toEqual(old);
   expect(await push()).toBe(true);
 });

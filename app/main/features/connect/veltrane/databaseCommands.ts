@@ -45,14 +45,13 @@ function findPlaces(installName: string) {
 
 /**
  * Whoever replaces the database shows that by touching the note, since a later connection may not see the processes of an
- * earlier one. The old configuration comes back as a file, because a full disk can cut off the new one.
+ * earlier one. Several may be waiting at once, so they only look at it. The old configuration comes back as a file, because a full disk can cut off the new one.
  */
 function defineFunctions(installName: string): string {
   const { backup, configuration, dump, note, oldConfiguration, result } = findPlaces(installName);
   return `
     trap "" HUP PIPE;
     hold() { (while kill -0 $$ && [ -f ${note} ]; do touch -c ${note}; sleep 1; done) > /dev/null 2>&1 & };
-    is_held() { touch -c ${backup}; sleep 3; [ ${note} -nt ${backup} ]; };
     put_back() {
       if [ -f ${oldConfiguration} ]; then mv -f ${oldConfiguration} ${configuration}; fi;
       wp db reset --yes ${options} && mysql wp_${installName} < ${backup} &&
@@ -62,15 +61,15 @@ function defineFunctions(installName: string): string {
 }
 
 /**
- * Waits for an earlier replacement. If nobody is left to end it, the old database comes back, but not after an hour or when
- * its backup has gone: by then people may have helped themselves, and their site has new content.
+ * Waits for an earlier replacement. If nobody has been at it for a minute, the old database comes back, but not after an hour
+ * or when its backup has gone: by then people may have helped themselves, and their site has new content.
  */
 function settle(installName: string): string {
   const { backup, note, oldBackup } = findPlaces(installName);
   return `
     ${defineFunctions(installName)}
     if [ -f ${note} ]; then
-      while [ -f ${backup} ] && is_held; do :; done;
+      while [ "$(find ${note} -mmin -1 2> /dev/null)" ]; do sleep 1; done;
       if [ ! -f ${note} ]; then :;
       elif [ ! -f ${backup} ]; then finish broken;
       elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
