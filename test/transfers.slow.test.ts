@@ -90,7 +90,8 @@ test("after a crash, the next start tells which database the platform has", asyn
   query("UPDATE wp_posts SET post_title = 'Closed today' WHERE post_name = 'hello-world'");
   const { home } = orvel;
   transferSite(mainWindow, "push", describeTransfer(shop.id, installName)).catch(() => {});
-  while (!(await readdir(privateFolder)).includes("orvel-push.running")) await delay(5);
+  const readNote = () => readFile(join(privateFolder, "orvel-push.running"), "utf8").catch(() => "");
+  while (!(await readNote())) await delay(5);
   orvel.process.kill("SIGKILL");
   await orvel.ended();
 

@@ -79,7 +79,7 @@ export class InstallDatabase {
       const reason = output.trim().split("\n").at(-1);
       message =
         outcome === "unchanged"
-          ? "The new database did not arrive whole. The disk there may be full."
+          ? "The new database did not arrive whole. The disk there may be full, or somebody else may be pushing too."
           : `Veltrane can't use the new database: ${reason}`;
       if (outcome !== "pushed") this.#logger.warn("A remote database was not replaced.", { outcome, output });
     } catch (error) {

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -84,11 +84,16 @@ test("the database of an environment is replaced, moves to its domain, and is ke
 /** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. Then a minute passes. */
 async function endSession(): Promise<void> {
   await getGateway().slowDown(1);
-  while (!existsSync(join(connected.remotePath, "_velprivate", "orvel-push.running"))) await delay(5);
+  await replacementBegins();
   const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
   for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
   await delay(1500);
   setAge(1);
+}
+
+async function replacementBegins(): Promise<void> {
+  const note = join(connected.remotePath, "_velprivate", "orvel-push.running");
+  while (!statSync(note, { throwIfNoEntry: false })?.size) await delay(5);
 }
 
 /** Of all that the environment keeps of pushes. */
@@ -132,6 +137,28 @@ test("a push that fails takes nothing that the environment got during the upload
   expect(readEnvironment()).toEqual({ ...old, database });
 });
 
+test("a push from another computer doesn't take away the backup that this one still needs", async () => {
+  await getGateway().slowDown(2);
+  const upload = pushes.uploadFilesToRemote.bind(pushes);
+  let other: Promise<unknown> | undefined;
+  vi.spyOn(pushes, "uploadFilesToRemote").mockImplementation(async (request) => {
+    const output = await upload(request);
+    const text = "-- No WordPress\n";
+    connected.writeRemote("_velprivate/autoload.sql", text);
+    const replacement = { dumpSizeBytes: text.length, oldPrefix: "old_", newPrefix: undefined };
+    const addresses = [{ old: "//shop.local", new: "//harbourbakery.veltrane.example" }];
+    other = openDatabase()
+      .replace({ ...replacement, addresses })
+      .catch((error: unknown) => error);
+    while (!readFileSync(connected.databasePath, "utf8").startsWith("-- No")) await delay(5);
+    return output;
+  });
+  expect(await push()).toBe(false);
+  expect(connected.banners.at(-1)!.message).toContain("somebody else may be pushing too");
+  expect(await other).toMatchObject({ outcome: "restored" });
+  expect(readEnvironment()).toEqual(old);
+});
+
 test("a replacement goes on when the line is lost, and its success is found out", async () => {
   await getGateway().cutConnection(3, 10);
   expect(await push()).toBe(true);
@@ -142,7 +169,7 @@ test("questions whose lines were lost too don't take a replacement for one that 
   await getGateway().slowDown(5);
   await getGateway().cutConnection(3, 10);
   const pushed = push();
-  while (!listPrivateFiles().includes("orvel-push.running")) await delay(5);
+  await replacementBegins();
   const ask = async (_: unknown, index: number) => {
     await delay(index * 350);
     return await openDatabase().learnOutcome();

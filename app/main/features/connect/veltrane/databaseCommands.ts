@@ -36,7 +36,10 @@ function findPlaces(installName: string) {
     oldBackup: `${folder}/orvel-backup-old.sql`,
     configuration: `${publicFolder}/wp-config.php`,
     oldConfiguration: `${folder}/orvel-old-config.php`,
-    /** Is there while a database is being replaced, and later only if it could not be put back. Holds the old prefix. */
+    /**
+     * Is there while somebody works on the database or its backup, and later only if that could not be put back. Holds the
+     * old prefix from the moment when there is something to put back.
+     */
     note: `${folder}/orvel-push.running`,
     /** Followed by the outcome: tells it to whoever has lost the connection. */
     result: `${folder}/orvel-push`,
@@ -44,14 +47,15 @@ function findPlaces(installName: string) {
 }
 
 /**
- * Whoever replaces the database shows that by touching the note, since a later connection may not see the processes of an
- * earlier one. Several may be waiting at once, so they only look at it. The old configuration comes back as a file, because a full disk can cut off the new one.
+ * Only whoever has made the note may touch the database and its backup: people push from several computers. They show that they
+ * are still at it by touching the note, since a later connection may not see the processes of an earlier one. The old configuration comes back as a file, because a full disk can cut off the new one.
  */
 function defineFunctions(installName: string): string {
   const { backup, configuration, dump, note, oldConfiguration, result } = findPlaces(installName);
   return `
     trap "" HUP PIPE;
     hold() { (while kill -0 $$ && [ -f ${note} ]; do touch -c ${note}; sleep 1; done) > /dev/null 2>&1 & };
+    claim() { (set -C; : > ${note}) 2> /dev/null && hold; };
     put_back() {
       if [ -f ${oldConfiguration} ]; then mv -f ${oldConfiguration} ${configuration}; fi;
       wp db reset --yes ${options} && mysql wp_${installName} < ${backup} &&
@@ -65,12 +69,13 @@ function defineFunctions(installName: string): string {
  * or when its backup has gone: by then people may have helped themselves, and their site has new content.
  */
 function settle(installName: string): string {
-  const { backup, note, oldBackup } = findPlaces(installName);
+  const { backup, note, oldBackup, oldConfiguration } = findPlaces(installName);
   return `
     ${defineFunctions(installName)}
     if [ -f ${note} ]; then
       while [ "$(find ${note} -mmin -1 2> /dev/null)" ]; do sleep 1; done;
       if [ ! -f ${note} ]; then :;
+      elif [ ! -s ${note} ]; then rm -f ${note} ${oldConfiguration};
       elif [ ! -f ${backup} ]; then finish broken;
       elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
       else
@@ -97,9 +102,12 @@ export function createBackupCommand(installName: string): string {
   const { backup, dump, note, result } = findPlaces(installName);
   return toLine(`
     ${settle(installName)}
-    if [ -f ${note} ]; then echo outcome=broken; else
+    if ! claim; then [ -f ${note} ] && echo outcome=broken; else
       rm -f ${dump} ${result}.pushed ${result}.restored ${result}.broken;
       ${createExport(backup)} && echo "table_prefix=$(wp config get table_prefix)";
+      code=$?;
+      rm -f ${note};
+      exit $code;
     fi`);
 }
 
@@ -127,10 +135,12 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
     `echo ${oldPrefix} > ${note}`,
   ];
   return toLine(`
-    ${defineFunctions(installName)}
+    ${settle(installName)}
     prefix=${oldPrefix};
-    if reason=$( { ${preparations.join(" && ")}; } 2>&1); then
-      hold;
+    if ! claim; then
+      if [ -f ${note} ]; then echo outcome=broken; fi;
+      reason="Another push is in the way.";
+    elif reason=$( { ${preparations.join(" && ")}; } 2>&1); then
       if reason=$( { ${steps.join(" && ")}; } 2>&1); then finish pushed; echo outcome=pushed;
       elif put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
       else echo outcome=broken; fi;
