@@ -28,6 +28,14 @@ export class ReplacementError extends Error {
   }
 }
 
+/** Gives the prefix of the tables that a command has exported. */
+export function readExportedPrefix(output: string): string {
+  if (readOutcome(output) === "broken") {
+    throw new ReplacementError("An earlier push has left no working database there.", "broken");
+  }
+  return requireTablePrefix(readTablePrefix(output));
+}
+
 /** Before each question how a replacement has ended: people may be taking their computer to another network. */
 const pausesMs = [0, 2000, 10_000, 30_000, 60_000];
 
@@ -54,10 +62,7 @@ export class InstallDatabase {
       if (hasCode(cause, "255")) throw cause;
       throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
     });
-    if (readOutcome(output) === "broken") {
-      throw new ReplacementError("An earlier push has left no working database there.", "broken");
-    }
-    return requireTablePrefix(readTablePrefix(output));
+    return readExportedPrefix(output);
   }
 
   /** Needs the backup. `folder` has the dump. */

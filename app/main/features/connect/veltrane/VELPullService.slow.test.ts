@@ -1,5 +1,6 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ImportSiteSettings } from "../../../../shared/types/ImportSiteSettings.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
@@ -61,6 +62,39 @@ test("the database comes with the prefix of its tables, and nothing of it is lef
   });
   const dumps = [importData.sql![0]!, join(remotePath, "_velprivate/autoload.sql")];
   expect(dumps.filter((path) => existsSync(path))).toEqual([]);
+});
+
+test("a pull waits for a push that is still replacing the database, and takes nothing that it has left broken", async () => {
+  const { databasePath, fixture, remotePath, site } = connected;
+  const database = readFileSync(databasePath, "utf8");
+  const dumps: string[] = [];
+  vi.spyOn(fixture.services.importSite, "connectVel").mockImplementation(({ importData }) => ({
+    run: async () => {
+      dumps.push(readFileSync(importData.sql![0]!, "utf8"));
+      return site;
+    },
+  }));
+  const note = join(remotePath, "_velprivate/orvel-push.running");
+  writeFileSync(note, "wp_\n");
+  writeFileSync(databasePath, "Half of it");
+  const pulled = pullDatabase();
+  await delay(2000);
+  writeFileSync(databasePath, database);
+  rmSync(note);
+  expect(await pulled).toBe(true);
+  expect(dumps).toEqual([database]);
+
+  writeFileSync(note, "wp_\n");
+  const letTimePass = () => utimesSync(note, 0, Date.now() / 1000 - 600);
+  letTimePass();
+  writeFileSync(join(remotePath, "_velprivate/orvel-backup.sql"), database);
+  await connected.outside.hosting.gateway.fillDisk();
+  expect(await pullDatabase()).toBe(false);
+  await connected.outside.hosting.gateway.freeDisk();
+  expect(connected.banners.at(-1)!.message).toContain("An earlier push has left no working database there.");
+  letTimePass();
+  expect(await pullDatabase()).toBe(true);
+  expect(dumps).toEqual([database, database]);
 });
 
 test.each([

@@ -8,9 +8,9 @@ import { resetWindowsPermissions } from "../../../../node/elevation/resetWindows
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
-import { getDefaultDomain, requireTablePrefix } from "./installNames.ts";
-import { readTablePrefix } from "./databaseCommands.ts";
-import { transferFile } from "./InstallDatabase.ts";
+import { createPullCommand } from "./databaseCommands.ts";
+import { readExportedPrefix, transferFile } from "./InstallDatabase.ts";
+import { getDefaultDomain } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** Brings the files and the database of an environment on the main hosting platform into a local site. */
@@ -144,14 +144,13 @@ export class VELPullService extends VELBaseService {
 
   /** Returns the prefix of the tables. Afterwards, only this computer has the dump. */
   async #fetchDump(veltraneInstallName: string, folder: string): Promise<string> {
-    const exportOptions = "--no-tablespaces=true --single-transaction --quick --lock-tables=false";
     try {
       const output = await this.sshExec({
         veltraneInstallName,
         prefix: "db+pull",
-        command: `wp --skip-plugins --skip-themes db export sites/${veltraneInstallName}/${transferFile} ${exportOptions} && echo "table_prefix=$(wp config get table_prefix)"`,
+        command: createPullCommand(veltraneInstallName, `sites/${veltraneInstallName}/${transferFile}`),
       });
-      const tablePrefix = requireTablePrefix(readTablePrefix(output));
+      const tablePrefix = readExportedPrefix(output);
       await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [transferFile], destinationDir: folder });
       const { size } = await stat(join(folder, transferFile));
       this.logger.info(`Downloaded autoload.sql from ${veltraneInstallName}. File size of ${size} bytes`);

@@ -97,14 +97,28 @@ export function createOutcomeCommand(installName: string): string {
     fi`);
 }
 
-/** Keeps the database in a file, and tells the prefix of its tables. */
+/** Keeps the database in a file for a replacement that fails. */
 export function createBackupCommand(installName: string): string {
-  const { backup, dump, note, result } = findPlaces(installName);
+  const { backup, dump, result } = findPlaces(installName);
+  const oldFiles = [dump, ...["pushed", "restored", "broken"].map((outcome) => `${result}.${outcome}`)];
+  return createExportCommand(installName, `rm -f ${oldFiles.join(" ")}; ${createExport(backup)}`);
+}
+
+/** Brings the database into a file that a pull can take. `file` is relative to the folder in which commands begin. */
+export function createPullCommand(installName: string, file: string): string {
+  return createExportCommand(
+    installName,
+    `wp ${options} db export ${file} --no-tablespaces=true --single-transaction --quick --lock-tables=false`,
+  );
+}
+
+/** Nobody replaces the database meanwhile. Also tells the prefix of its tables. */
+function createExportCommand(installName: string, steps: string): string {
+  const { note } = findPlaces(installName);
   return toLine(`
     ${settle(installName)}
     if ! claim; then [ -f ${note} ] && echo outcome=broken; else
-      rm -f ${dump} ${result}.pushed ${result}.restored ${result}.broken;
-      ${createExport(backup)} && echo "table_prefix=$(wp config get table_prefix)";
+      ${steps} && echo "table_prefix=$(wp config get table_prefix)";
       code=$?;
       rm -f ${note};
       exit $code;
@@ -152,6 +166,7 @@ export function readOutcome(output: string): Outcome {
   return (/^outcome=(\w+)$/m.exec(output)?.[1] as Outcome | undefined) ?? "unchanged";
 }
 
+/** Of a command that has exported a database. */
 export function readTablePrefix(output: string): string {
   const prefix = /table_prefix=([^ \n]+)/.exec(output)?.[1];
   if (!prefix) throw new Error("table_prefix not found for remote site");
