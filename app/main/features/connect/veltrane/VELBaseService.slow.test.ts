@@ -103,7 +103,7 @@ test.each(["push", "pull"] as const)(
     write(target, { "wp-config.php": "old", "_velprivate/b": "old", "b.php": "old", "notes/b": "old" });
     // Only that of the direction counts.
     write(localPath, {
-      [`.vel-${direction}-ignore`]: "+ *.php\nnotes\n",
+      [`.vel-${direction}-ignore`]: "a.php\n!\n# All code\n+ *.php\nnotes\n",
       [`.vel-${direction === "push" ? "pull" : "push"}-ignore`]: "*.php\n",
     });
     const { connectArgs } = connected;

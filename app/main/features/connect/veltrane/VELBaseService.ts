@@ -17,7 +17,7 @@ import { captureException } from "../../../platform/errorReporting/errorReportin
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { lostConnection } from "./databaseCommands.ts";
-import { fetchVELExcludes, neverTransferred } from "./fetchVELExcludes.ts";
+import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
 import {
   type ConnectFileModification,
@@ -139,10 +139,8 @@ export class VELBaseService {
     const args = ["--recursive", "--delete", "--compress", "--links", "--times"];
     // The first rule that fits counts, and people's own list may have "+ *.php".
     args.push(...neverTransferred.map((pattern) => `--exclude=${pattern}`));
-    if (!includeIgnored && existsSync(ignoreFile)) {
-      args.push(`--exclude-from=${osPath.maybeConvertToCygwinPath(ignoreFile, false)}`);
-    }
-    args.push(...(await fetchVELExcludes()).map((pattern) => `--exclude=${pattern}`));
+    const ignored = includeIgnored ? [] : await readIgnoreFile(ignoreFile);
+    args.push(...[...ignored, ...(await fetchVELExcludes())].map((pattern) => `--exclude=${pattern}`));
     if (dryRun) {
       args.push("--dry-run", `--out-format=${itemizedFormat}`);
     } else {

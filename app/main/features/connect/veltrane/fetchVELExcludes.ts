@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { updaterUrls } from "../../../../shared/constants/updaterUrls.ts";
 import { fetchWithTimeout } from "../../../platform/http/fetchWithRetry.ts";
 
@@ -52,6 +54,16 @@ export async function fetchVELExcludes(timeoutMs = 3000): Promise<string[]> {
     // The list that ships does as well.
   }
   return velExcludes;
+}
+
+/**
+ * Gives the patterns that people have listed for a site. rsync doesn't read the file itself, since a single exclamation mark
+ * there would take back `neverTransferred` too.
+ */
+export async function readIgnoreFile(path: string): Promise<string[]> {
+  if (!existsSync(path)) return [];
+  const lines = (await readFile(path, "utf8")).split(/[\r\n]+/);
+  return lines.slice(lines.lastIndexOf("!") + 1).filter((line) => /^[^#;]/.test(line));
 }
 
 /** For rsync, a single exclamation mark is no pattern: it takes back all patterns before it. */
