@@ -1,4 +1,4 @@
-import { readdir, stat } from "node:fs/promises";
+import { open, readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
@@ -251,6 +251,7 @@ export class VELPushService extends VELBaseService {
     if (siteProcessManager.hasRunningProcess(site)) await read();
     else await runOnlyDatabase(this.services, site, read);
     await replaceMySQL8Collations(file);
+    await disarmFirstLine(file);
     return { sizeBytes: (await stat(file)).size, hasEscapedAddresses };
   }
 
@@ -279,6 +280,15 @@ export class VELPushService extends VELBaseService {
 function escapeSlashes(address: { old: string; new: string }): typeof address {
   const escape = (text: string) => text.replaceAll("/", String.raw`\/`);
   return { old: escape(address.old), new: escape(address.new) };
+}
+
+/** MariaDB's dumps begin with a command for the program that reads them. Older ones and those of MySQL stop there. */
+async function disarmFirstLine(dump: string): Promise<void> {
+  const command = String.raw`/*M!999999\-`;
+  await using file = await open(dump, "r+");
+  const { buffer } = await file.read(Buffer.alloc(command.length), 0, command.length, 0);
+  // Without its backslash, it is a comment for all of them.
+  if (buffer.toString() === command) await file.write(" ", command.indexOf("\\"));
 }
 
 /** An empty folder would empty the environment too. */
