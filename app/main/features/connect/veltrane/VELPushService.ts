@@ -304,7 +304,7 @@ function describeState({ installName, hasNewFiles, database }: PushState): strin
   const databaseStates = {
     unchanged: old,
     restored: old,
-    broken: `The database there could not be put back. What it held is kept there in the folder _velprivate. Your next push to ${installName} tries again first.`,
+    broken: `The database there could not be put back. What it held is kept there in the folder _velprivate. Your next push or pull of the database of ${installName} tries again first.`,
     unknown:
       "Nobody could tell yet whether the database there is the old or the new one. Orvel asks again when it starts next.",
   };
