@@ -1,10 +1,19 @@
-import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
+import {
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
-import { fetchVELExcludes, velExcludes } from "./fetchVELExcludes.ts";
+import { fetchVELExcludes, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
 import { VELBaseService } from "./VELBaseService.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -154,6 +163,14 @@ test.each([[[]], [{ error: "Try later." }], [["a", 7]], ["wp-config.php"]])(
     expect(await fetchVELExcludes()).toBe(velExcludes);
   },
 );
+
+test("an ignore file counts in whatever form an editor on Windows writes it", async () => {
+  const path = join(localPath, ".vel-push-ignore");
+  for (const encoding of ["utf8", "utf16le"] as const) {
+    writeFileSync(path, "\uFEFFnotes\r\n\r\nWeiß*\r\n", encoding);
+    expect(await readIgnoreFile(path)).toEqual(["notes", "Weiß*"]);
+  }
+});
 
 test("no list can leave out what must never be transferred", async () => {
   const { transferExclusions } = connected.outside;

@@ -62,7 +62,10 @@ export async function fetchVELExcludes(timeoutMs = 3000): Promise<string[]> {
  */
 export async function readIgnoreFile(path: string): Promise<string[]> {
   if (!existsSync(path)) return [];
-  const lines = (await readFile(path, "utf8")).split(/[\r\n]+/);
+  const content = await readFile(path);
+  // Some programs on Windows write UTF-16, and most begin with a mark.
+  const text = content.toString(content[0] === 0xff ? "utf16le" : "utf8").replace("\uFEFF", "");
+  const lines = text.split(/[\0\r\n]+/);
   return lines.slice(lines.lastIndexOf("!") + 1).filter((line) => /^[^#;]/.test(line));
 }
 
