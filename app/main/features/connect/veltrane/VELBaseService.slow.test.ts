@@ -77,6 +77,8 @@ test.each(["push", "pull"] as const)(
       "half/a": "old",
       "half/b": "old",
     });
+    // What people choose counts more than an earlier list.
+    write(localPath, { [`.vel-${direction}-ignore`]: "unticked\nchanged\n" });
     const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", "./gone", "./half/a", "./."];
     await base.processRsyncPushOrPull({
       connectArgs: { ...connected.connectArgs, isDezorOziz: true, files },

@@ -139,7 +139,8 @@ export class VELBaseService {
     const args = ["--recursive", "--delete", "--compress", "--links", "--times"];
     // The first rule that fits counts, and people's own list may have "+ *.php".
     args.push(...neverTransferred.map((pattern) => `--exclude=${pattern}`));
-    const ignored = includeIgnored ? [] : await readIgnoreFile(ignoreFile);
+    // Files are chosen from a list without the ignored ones. If one of them is ignored since then, rsync would refuse them all.
+    const ignored = includeIgnored || files.length > 0 ? [] : await readIgnoreFile(ignoreFile);
     args.push(...[...ignored, ...(await fetchVELExcludes())].map((pattern) => `--exclude=${pattern}`));
     if (dryRun) {
       args.push("--dry-run", `--out-format=${itemizedFormat}`);
