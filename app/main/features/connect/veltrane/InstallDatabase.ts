@@ -44,15 +44,18 @@ export class InstallDatabase {
   readonly #connection: Pick<VELBaseService, "sshExec" | "uploadFilesToRemote">;
   readonly #installName: string;
   readonly #logger: Logger;
+  readonly #replacementId: string;
 
   constructor(
     connection: Pick<VELBaseService, "sshExec" | "uploadFilesToRemote">,
     installName: string,
     logger: Logger,
+    replacementId: string,
   ) {
     this.#connection = connection;
     this.#installName = installName;
     this.#logger = logger;
+    this.#replacementId = replacementId;
   }
 
   /** Keeps what is in the database, for a replacement that fails. Returns the prefix of its tables. */
@@ -74,12 +77,13 @@ export class InstallDatabase {
   }
 
   /** Needs the dump there. Also finds out how it has ended when the connection is lost meanwhile. */
-  async replace(replacement: Replacement): Promise<void> {
+  async replace(replacement: Omit<Replacement, "id">): Promise<void> {
     this.#logger.info("Replacing remote database.");
     let outcome: Outcome | "unknown";
     let message: string;
     try {
-      const output = await this.#run(createReplaceCommand(this.#installName, replacement));
+      const command = createReplaceCommand(this.#installName, { ...replacement, id: this.#replacementId });
+      const output = await this.#run(command);
       outcome = readOutcome(output);
       const reason = output.trim().split("\n").at(-1);
       message =
@@ -101,7 +105,7 @@ export class InstallDatabase {
       await delay(pauseMs);
       if (globalThis.quitFlags.willQuitApp) break;
       try {
-        return readOutcome(await this.#run(createOutcomeCommand(this.#installName)));
+        return readOutcome(await this.#run(createOutcomeCommand(this.#installName, this.#replacementId)));
       } catch (error) {
         this.#logger.warn("Veltrane can't be asked how a push has ended.", { error });
       }

@@ -102,8 +102,8 @@ function setAge(minutes: number): void {
   for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
 }
 
-const openDatabase = () =>
-  new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, connected.fixture.services.orvelLogger);
+const openDatabase = (id = "other") =>
+  new InstallDatabase(pushes, connected.connectArgs.veltraneInstallName, connected.fixture.services.orvelLogger, id);
 const getGateway = () => connected.outside.hosting.gateway;
 const lost = "There is no connection to Veltrane.";
 
@@ -170,9 +170,10 @@ test("questions whose lines were lost too don't take a replacement for one that 
   await getGateway().cutConnection(3, 10);
   const pushed = push();
   await replacementBegins();
+  const [, id] = connected.readRemote("_velprivate", "orvel-push.running").trim().split(" ");
   const ask = async (_: unknown, index: number) => {
     await delay(index * 350);
-    return await openDatabase().learnOutcome();
+    return await openDatabase(id).learnOutcome();
   };
   expect(await Promise.all(Array.from({ length: 9 }, ask))).toEqual(Array(9).fill("pushed"));
   expect(await pushed).toBe(true);
@@ -185,7 +186,7 @@ test.each([
 ])("a database that nobody has put back %s after %i minutes", async (_case, minutes, outcome) => {
   const write = (name: string, text: string) => connected.writeRemote(`_velprivate/${name}`, text);
   write("orvel-backup.sql", old.database);
-  write("orvel-push.running", "old_\n");
+  write("orvel-push.running", "old_ other\n");
   setAge(minutes);
   writeFileSync(connected.databasePath, "Something else");
   expect(await openDatabase().learnOutcome()).toBe(outcome);
@@ -196,11 +197,26 @@ test.each([
 });
 
 test("a database stays as it is when people have taken away its backup", async () => {
-  connected.writeRemote("_velprivate/orvel-push.running", "old_\n");
+  connected.writeRemote("_velprivate/orvel-push.running", "old_ other\n");
   setAge(10);
   expect(await openDatabase().learnOutcome()).toBe("broken");
   expect(readEnvironment()).toEqual(old);
   expect(await push()).toBe(true);
+});
+
+test("a push that nobody has heard of is found out after another one that never came to the database", async () => {
+  const learnOutcome = vi.spyOn(InstallDatabase.prototype, "learnOutcome").mockResolvedValue("unknown");
+  await getGateway().cutConnection(3, 10);
+  expect(await push()).toBe(false);
+  // The backup is made there, but its answer gets lost.
+  await getGateway().cutConnection(1, 0);
+  expect(await push()).toBe(false);
+  learnOutcome.mockRestore();
+  const tell = vi.spyOn(connected.fixture.services.errorHandler, "tell").mockReturnValue(undefined);
+  await pushes.settleLeftovers();
+  const text = 'The push of "shop" to harbourbakery was cut short. All that you have pushed is there.';
+  expect(tell.mock.calls).toMatchObject([[{ text }]]);
+  expectNewDatabase();
 });
 
 test("nobody forgets a database whose state is unknown, whatever is pushed next", async () => {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import { createShortId } from "../../../../node/createShortId.ts";
 import { findAddresses } from "../../../sites/addresses/findAddresses.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
@@ -23,6 +24,7 @@ interface PushState {
   hasDump: boolean;
   /** Unknown until somebody hears how its replacement has ended. */
   database: Outcome | "unknown";
+  replacementId: string;
   /** Whether a start has told people that nobody knows. */
   isTold?: boolean;
 }
@@ -68,6 +70,7 @@ export class VELPushService extends VELBaseService {
       hasNewFiles: false,
       hasDump: false,
       database: "unchanged",
+      replacementId: createShortId(),
     };
     const isDone = await this.transfer(site, "pushing_v2", {
       steps: async () => {
@@ -98,7 +101,7 @@ export class VELPushService extends VELBaseService {
   async settleLeftovers(): Promise<void> {
     const { errorHandler, siteData } = this.services;
     const settle = async (key: string, state: PushState) => {
-      const answer = state.hasDump && (await this.#openDatabase(state.installName).learnOutcome());
+      const answer = state.hasDump && (await this.#openDatabase(state).learnOutcome());
       const database = (state.database === "unknown" && answer) || state.database;
       if (database === "pushed" || database === "restored") await this.#emptyCaches(state.installId);
       if (database === "unknown" && state.isTold) return;
@@ -140,7 +143,8 @@ export class VELPushService extends VELBaseService {
     const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain } = request;
     const site = siteData.getSite(localSiteId);
     if (!site) throw new Error("Error pushing database, local site not found");
-    const database = this.#openDatabase(installName);
+    const replacementId = createShortId();
+    const database = this.#openDatabase({ installName, replacementId });
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
       const dump = await this.#dump(site, join(folder, transferFile));
@@ -156,7 +160,7 @@ export class VELPushService extends VELBaseService {
       if (newPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
       const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
       const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
-      setState({ database: "unknown" });
+      setState({ database: "unknown", replacementId });
       await database.replace({ dumpSizeBytes: dump.sizeBytes, oldPrefix, newPrefix, addresses });
     });
   }
@@ -187,8 +191,8 @@ export class VELPushService extends VELBaseService {
     return failed;
   }
 
-  #openDatabase(installName: string): InstallDatabase {
-    return new InstallDatabase(this, installName, this.logger);
+  #openDatabase({ installName, replacementId }: Pick<PushState, "installName" | "replacementId">): InstallDatabase {
+    return new InstallDatabase(this, installName, this.logger, replacementId);
   }
 
   /** Throws while nothing has changed yet. */
@@ -208,8 +212,8 @@ export class VELPushService extends VELBaseService {
     const { files, includeSql, isDezorOziz, localSiteId, veltraneInstallId, veltraneInstallName } = connectArgs;
     const site = findSite(siteData, localSiteId);
     siteChanges.requireWhole(site);
-    const { hasDump, database } = this.#unfinished.get(veltraneInstallName) ?? state;
-    Object.assign(state, { hasDump, database });
+    const { hasDump, database, replacementId } = this.#unfinished.get(veltraneInstallName) ?? state;
+    Object.assign(state, { hasDump, database, replacementId });
     // On a full disk this throws, and the step isn't taken.
     const setState = (change: Partial<PushState>) => {
       this.#unfinished.note(veltraneInstallName, { ...state, ...change });

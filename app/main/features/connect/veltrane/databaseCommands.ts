@@ -12,6 +12,8 @@ export type Outcome =
   | "unchanged";
 
 export interface Replacement {
+  /** By which its outcome is found, since that of an earlier push may still be there. */
+  id: string;
   dumpSizeBytes: number;
   oldPrefix: string;
   /** Undefined if the tables keep the old one. */
@@ -38,7 +40,7 @@ function findPlaces(installName: string) {
     oldConfiguration: `${folder}/orvel-old-config.php`,
     /**
      * Is there while somebody works on the database or its backup, and later only if that could not be put back. Holds the
-     * old prefix from the moment when there is something to put back.
+     * old prefix and the id of the replacement from the moment when there is something to put back.
      */
     note: `${folder}/orvel-push.running`,
     /** Followed by the outcome: tells it to whoever has lost the connection. */
@@ -80,28 +82,27 @@ function settle(installName: string): string {
       elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
       else
         hold;
-        prefix=$(cat ${note});
+        prefix=$(cut -d " " -f 1 ${note});
         if put_back > /dev/null 2>&1; then finish restored; fi;
       fi;
     fi;`;
 }
 
-/** Tells how the latest replacement has ended, and removes the dump. */
-export function createOutcomeCommand(installName: string): string {
+/** Tells how a replacement has ended, and removes the dump. */
+export function createOutcomeCommand(installName: string, id: string): string {
   const { dump, note, result } = findPlaces(installName);
   return toLine(`
     ${settle(installName)}
     if [ -f ${note} ]; then echo outcome=broken; else
       rm -f ${dump};
-      for outcome in pushed restored broken; do if [ -f ${result}.$outcome ]; then echo outcome=$outcome; fi; done;
+      for outcome in pushed restored broken; do if grep -qsw ${id} ${result}.$outcome; then echo outcome=$outcome; fi; done;
     fi`);
 }
 
 /** Keeps the database in a file for a replacement that fails. */
 export function createBackupCommand(installName: string): string {
-  const { backup, dump, result } = findPlaces(installName);
-  const oldFiles = [dump, ...["pushed", "restored", "broken"].map((outcome) => `${result}.${outcome}`)];
-  return createExportCommand(installName, `rm -f ${oldFiles.join(" ")}; ${createExport(backup)}`);
+  const { backup, dump } = findPlaces(installName);
+  return createExportCommand(installName, `rm -f ${dump}; ${createExport(backup)}`);
 }
 
 /** Brings the database into a file that a pull can take. `file` is relative to the folder in which commands begin. */
@@ -128,7 +129,7 @@ function createExportCommand(installName: string, steps: string): string {
 /** Needs the new dump. Writes the outcome, and then why it is not the wanted one. */
 export function createReplaceCommand(installName: string, replacement: Replacement): string {
   const { backup, configuration, dump, note, oldConfiguration } = findPlaces(installName);
-  const { addresses, dumpSizeBytes, newPrefix, oldPrefix } = replacement;
+  const { addresses, dumpSizeBytes, id, newPrefix, oldPrefix } = replacement;
   const steps = [
     `wp db reset --yes ${options}`,
     `mysql wp_${installName} < ${dump}`,
@@ -146,7 +147,7 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
     // On a full disk, the backup may lack its end without a complaint. Then there is no room for this line either.
     `echo >> ${backup}`,
     ...(newPrefix ? [`if [ -f ${configuration} ]; then cp -p ${configuration} ${oldConfiguration}; fi`] : []),
-    `echo ${oldPrefix} > ${note}`,
+    `echo ${oldPrefix} ${id} > ${note}`,
   ];
   return toLine(`
     ${settle(installName)}
