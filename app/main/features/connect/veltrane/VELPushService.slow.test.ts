@@ -125,16 +125,19 @@ test.each<[string, () => unknown, string]>([
 
 test("a push that fails takes nothing that the environment got during the upload", async () => {
   const upload = pushes.uploadFilesToRemote.bind(pushes);
-  const database = `${old.database}\nINSERT INTO old_orders VALUES ('Rye');`;
+  // Somebody has pushed from another computer.
+  const database = `${old.database.replaceAll("old_", "theirs_")}\nINSERT INTO theirs_orders VALUES ('Rye');`;
+  const configuration = old.configuration.replace("old_", "theirs_");
   vi.spyOn(pushes, "uploadFilesToRemote").mockImplementation(async (request) => {
     const output = await upload(request);
     writeFileSync(connected.databasePath, database);
+    connected.writeRemote("wp-config.php", configuration);
     return output;
   });
   connected.useDump("-- No WordPress");
   expect(await push()).toBe(false);
   expect(connected.banners.at(-1)!.message).toContain("is not installed");
-  expect(readEnvironment()).toEqual({ ...old, database });
+  expect(readEnvironment()).toEqual({ database, configuration });
 });
 
 test("a push from another computer doesn't take away the backup that this one still needs", async () => {
@@ -145,7 +148,7 @@ test("a push from another computer doesn't take away the backup that this one st
     const output = await upload(request);
     const text = "-- No WordPress\n";
     connected.writeRemote("_velprivate/autoload.sql", text);
-    const replacement = { dumpSizeBytes: text.length, oldPrefix: "old_", newPrefix: undefined };
+    const replacement = { dumpSizeBytes: text.length, prefix: undefined };
     const addresses = [{ old: "//shop.local", new: "//harbourbakery.veltrane.example" }];
     other = openDatabase()
       .replace({ ...replacement, addresses })

@@ -151,17 +151,16 @@ export class VELPushService extends VELBaseService {
       // Also ends what an earlier push has left.
       const oldPrefix = await database.backUp();
       const prefix = await this.#readTablePrefix(site);
-      const newPrefix = prefix && prefix !== oldPrefix ? prefix : undefined;
       setState({ hasDump: true, database: "unchanged" });
       await database.upload(folder).catch(async (error: unknown) => {
         await database.learnOutcome(1);
         throw error;
       });
-      if (newPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
+      if (prefix && prefix !== oldPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
       const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
       const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
       setState({ database: "unknown", replacementId });
-      await database.replace({ dumpSizeBytes: dump.sizeBytes, oldPrefix, newPrefix, addresses });
+      await database.replace({ dumpSizeBytes: dump.sizeBytes, prefix, addresses });
     });
   }
 

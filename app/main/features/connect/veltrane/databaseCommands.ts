@@ -15,9 +15,8 @@ export interface Replacement {
   /** By which its outcome is found, since that of an earlier push may still be there. */
   id: string;
   dumpSizeBytes: number;
-  oldPrefix: string;
-  /** Undefined if the tables keep the old one. */
-  newPrefix: string | undefined;
+  /** Of the tables in the dump. If nobody knows it, the configuration keeps the old one. */
+  prefix: string | undefined;
   /** What stands in the dump, and what is to take its place. */
   addresses: { old: string; new: string }[];
 }
@@ -129,33 +128,33 @@ function createExportCommand(installName: string, steps: string): string {
 /** Needs the new dump. Writes the outcome, and then why it is not the wanted one. */
 export function createReplaceCommand(installName: string, replacement: Replacement): string {
   const { backup, configuration, dump, note, oldConfiguration } = findPlaces(installName);
-  const { addresses, dumpSizeBytes, id, newPrefix, oldPrefix } = replacement;
+  const { addresses, dumpSizeBytes, id, prefix } = replacement;
   const steps = [
     `wp db reset --yes ${options}`,
     `mysql wp_${installName} < ${dump}`,
     // First, because WP-CLI finds no WordPress in tables with another prefix.
-    ...(newPrefix ? [`wp config set table_prefix ${newPrefix} ${options}`] : []),
+    ...(prefix ? [`if [ "$prefix" != ${prefix} ]; then wp config set table_prefix ${prefix} ${options}; fi`] : []),
     ...addresses.map(
       (address) =>
         `wp search-replace ${quote(address.old)} ${quote(address.new)} --skip-columns=guid --precise ${options} --all-tables`,
     ),
   ];
   const preparations = [
+    `[ "$prefix" ]`,
     // Once more, since the upload may have taken an hour, and a live site gets orders and comments meanwhile.
     createExport(backup),
     `[ $(wc -c < ${dump}) -eq ${dumpSizeBytes} ]`,
     // On a full disk, the backup may lack its end without a complaint. Then there is no room for this line either.
     `echo >> ${backup}`,
-    ...(newPrefix ? [`if [ -f ${configuration} ]; then cp -p ${configuration} ${oldConfiguration}; fi`] : []),
-    `echo ${oldPrefix} ${id} > ${note}`,
+    `if [ -f ${configuration} ]; then cp -p ${configuration} ${oldConfiguration}; fi`,
+    `echo "$prefix" ${id} > ${note}`,
   ];
   return toLine(`
     ${settle(installName)}
-    prefix=${oldPrefix};
     if ! claim; then
       if [ -f ${note} ]; then echo outcome=broken; fi;
       reason="Another push is in the way.";
-    elif reason=$( { ${preparations.join(" && ")}; } 2>&1); then
+    elif prefix=$(wp config get table_prefix); reason=$( { ${preparations.join(" && ")}; } 2>&1); then
       if reason=$( { ${steps.join(" && ")}; } 2>&1); then finish pushed; echo outcome=pushed;
       elif put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
       else echo outcome=broken; fi;
