@@ -48,8 +48,9 @@ function findPlaces(installName: string) {
 }
 
 /**
- * Only whoever has made the note may touch the database and its backup: people push from several computers. They show that they
- * are still at it by touching the note, since a later connection may not see the processes of an earlier one. The old configuration comes back as a file, because a full disk can cut off the new one.
+ * Only whoever has made the note may touch the database and its backup: people push from several computers. They show that
+ * they are still at it by touching the note, since a later connection may not see the processes of an earlier one. The old
+ * configuration comes back as a file, because a full disk can cut off the new one.
  */
 function defineFunctions(installName: string): string {
   const { backup, configuration, dump, note, oldConfiguration, result } = findPlaces(installName);
