@@ -260,6 +260,17 @@ async function sendRaw(...lines: string[]): Promise<string> {
   return await text(socket);
 }
 
+test.each(["", "jam"])(
+  'a visitor who announces trailers gets an answer, also with the content "%s"',
+  async (content) => {
+    await open();
+    const headers = [`Authorization: Basic ${btoa("guest:bread")}`, "Connection: close", "Trailer: x-sum"];
+    const length = `Content-Length: ${content.length}`;
+    const answer = await sendRaw("POST / HTTP/1.1", "Host: shop.localhost", ...headers, length, "", content);
+    expect(answer).toContain("Fresh bread");
+  },
+);
+
 test("what a visitor sends stays one request", async () => {
   await open();
   const seen: string[] = [];
