@@ -18,10 +18,7 @@ export class HubStore {
   constructor() {
     makeObservable(this, { user: observableRef, setUser: action });
     onIPCEvent("orvelHubOauth:success", () => sendIPCEvent("orvelHubAPI:getMe"));
-    onIPCEvent("orvelHubOauth:signedOut", () => {
-      this.setUser();
-      ipcAsync("workspaceCacheService:flushHubCredentials").catch(reportError);
-    });
+    onIPCEvent("orvelHubOauth:signedOut", () => this.#forgetUser());
     onIPCEvent("orvelHubAPI:getUserSucces", (user) => this.#receiveUser(user));
     onIPCEvent("orvelHubAPI:getUserFailed", () => void this.#askAgainLater());
     void whenFirstScreenIsShown.then(this.refreshHubAuth);
@@ -46,15 +43,23 @@ export class HubStore {
     }
   };
 
-  /** Reads the profile anew. If the hub can't be reached, the user stays signed in. */
+  /**
+   * Reads the profile anew. If the hub can't be reached, the user stays signed in. If their tokens can't be read, as while
+   * the system's key store is locked, they are signed out only until the next start.
+   */
   readonly refreshHubAuth = async (): Promise<void> => {
     try {
       if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
-      else if (this.user) await this.logout();
+      else if (this.user) this.#forgetUser();
     } catch {
       await this.#askAgainLater();
     }
   };
+
+  #forgetUser(): void {
+    this.setUser();
+    ipcAsync("workspaceCacheService:flushHubCredentials").catch(reportError);
+  }
 
   #receiveUser(user: HubUser): void {
     if (this.logoutInProgress) return;
