@@ -172,7 +172,8 @@ function createResponse(request: IncomingMessage, socket: Duplex): ServerRespons
   const response = new ServerResponse(request);
   response.assignSocket(request.socket);
   response.shouldKeepAlive = false;
-  response.on("finish", () => socket.end());
+  // Otherwise, visitors who don't hang up could hold as many lines as the relay can have.
+  response.on("finish", () => socket.end(() => socket.destroy()));
   return response;
 }
 
