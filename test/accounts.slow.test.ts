@@ -135,3 +135,17 @@ test("people whose key store was locked for once are signed in again when it is 
   await restart(outside.environment);
   await mainWindow.getByRole("button", { name: "My Account" }).waitFor();
 });
+
+test("who signs in again right after signing out stays signed in", async () => {
+  // Neither the profile that the menu asks for arrives, nor the answer to the end of the first sign-in.
+  outside.hub.misbehave("POST hub/api/", "silence", 2);
+  await mainWindow.getByRole("button", { name: "My Account" }).click();
+  await mainWindow.getByRole("button", { name: "Log out" }).click();
+  const page = await openSignIn(async () => {
+    await mainWindow.getByRole("button", { name: "Login" }).click();
+    await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
+  });
+  await page.getByLabel("Account").selectOption("dora@example.test");
+  await page.getByRole("button", { name: "Allow" }).click();
+  await mainWindow.getByRole("button", { name: "My Account" }).getByText("D", { exact: true }).waitFor();
+});

@@ -14,6 +14,11 @@ export class HubStore {
   user: HubUser | null = pageContext.hubUser;
   /** While this is true, a profile that was asked for earlier may still arrive. */
   logoutInProgress = false;
+  /**
+   * Done when nobody is being signed out. Until then, the old tokens can still be read, and new ones would be deleted with
+   * them.
+   */
+  #signedOut = Promise.resolve();
 
   constructor() {
     makeObservable(this, { user: observableRef, setUser: action });
@@ -29,9 +34,11 @@ export class HubStore {
   }
 
   /** Lets the user sign in in the browser. If that fails, the main process tells them why. */
-  readonly login = (): void => sendIPCEvent("orvelHubOauth:authenticate");
+  readonly login = (): void => void this.#signedOut.then(() => sendIPCEvent("orvelHubOauth:authenticate"));
 
   readonly logout = async (): Promise<void> => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.#signedOut = promise;
     this.logoutInProgress = true;
     this.setUser();
     try {
@@ -40,6 +47,7 @@ export class HubStore {
       await ipcAsync("workspaceCacheService:flushHubCredentials");
     } finally {
       this.logoutInProgress = false;
+      resolve();
     }
   };
 
@@ -48,6 +56,7 @@ export class HubStore {
    * the system's key store is locked, they are signed out only until the next start.
    */
   readonly refreshHubAuth = async (): Promise<void> => {
+    await this.#signedOut;
     try {
       if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
       else if (this.user) this.#forgetUser();
