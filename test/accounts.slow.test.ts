@@ -147,5 +147,7 @@ test("who signs in again right after signing out stays signed in", async () => {
   });
   await page.getByLabel("Account").selectOption("dora@example.test");
   await page.getByRole("button", { name: "Allow" }).click();
-  await mainWindow.getByRole("button", { name: "My Account" }).getByText("D", { exact: true }).waitFor();
+  const account = mainWindow.getByRole("button", { name: "My Account" });
+  await account.waitFor();
+  expect(await account.textContent()).toBe("D");
 });
