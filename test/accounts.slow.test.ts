@@ -120,11 +120,8 @@ test("without a network, people are still signed in, and can sign out", async ()
 test("people whose key store was locked for once are signed in again when it is open", async () => {
   const path = join(orvel.userDataPath, "hub-api.json");
   const stored = await readFile(path, "utf8");
-  const { data } = JSON.parse(stored) as { data: string };
-  const locked = Buffer.from(data, "base64");
-  // The first byte names the place of the key.
-  locked[0] = 1;
-  await writeFile(path, JSON.stringify({ data: locked.toString("base64"), encrypted: true }));
+  // Like a text whose key is locked away, this one can't be decrypted.
+  await writeFile(path, JSON.stringify({ data: Buffer.alloc(100, "?").toString("base64"), encrypted: true }));
   await restart(outside.environment);
   await mainWindow.getByRole("button", { name: "Login" }).waitFor();
   // The window forgets the profile at last.
