@@ -312,6 +312,15 @@ test("a visitor who is refused and never hangs up does not keep the line", async
   socket.destroy();
 });
 
+test("the relay ends at once, also while strangers are silent", async () => {
+  const other = await Relay.start({ certificate, key, port: 0, host: "127.0.0.1" });
+  const stranger = connectTcp(other.port, "127.0.0.1").on("error", () => undefined);
+  await once(stranger, "connect");
+  // The relay has got its line before this visitor's answer.
+  await once(request({ host: "127.0.0.1", port: other.port, servername: "shop.localhost" }).end(), "response");
+  await expect(other[Symbol.asyncDispose]()).resolves.toBeUndefined();
+}, 5000);
+
 test("passwords can't be guessed by trying", async () => {
   await open();
   for (let count = 0; count < 30; count++) await getStatus({ password: `cake${count}` });

@@ -9,7 +9,7 @@ import {
   type OutgoingHttpHeaders,
 } from "node:http2";
 import { createServer, type Server } from "node:https";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { isSameSecret } from "../app/node/isSameSecret.ts";
 import {
@@ -43,6 +43,8 @@ const mostWrongPasswords = 30;
 export class Relay implements AsyncDisposable {
   readonly #certificate: X509Certificate;
   readonly #server: Server;
+  /** Of everybody, also those who have not said a word yet. */
+  readonly #lines = new Set<Socket>();
   /** By host name. */
   readonly #tunnels = new Map<string, Tunnel>();
   /** Their number in this minute, by the addresses of those who sent them. */
@@ -58,6 +60,10 @@ export class Relay implements AsyncDisposable {
       // Uploads may take as long as they like.
       requestTimeout: 0,
       shouldUpgradeCallback: ({ headers }) => ["websocket", tunnelProtocol].includes(headers.upgrade!.toLowerCase()),
+    });
+    this.#server.on("connection", (line: Socket) => {
+      this.#lines.add(line);
+      line.on("close", () => this.#lines.delete(line));
     });
     this.#server.on("request", (request: IncomingMessage, response: ServerResponse) => {
       const tunnel = this.#admit(request, response);
@@ -88,8 +94,7 @@ export class Relay implements AsyncDisposable {
   async [Symbol.asyncDispose](): Promise<void> {
     clearInterval(this.#minutes);
     const closed = once(this.#server.close(), "close");
-    for (const { session } of this.#tunnels.values()) session.destroy();
-    this.#server.closeAllConnections();
+    for (const line of this.#lines) line.destroy();
     await closed;
   }
 
