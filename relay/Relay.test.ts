@@ -321,6 +321,13 @@ test("the relay ends at once, also while strangers are silent", async () => {
   await expect(other[Symbol.asyncDispose]()).resolves.toBeUndefined();
 }, 5000);
 
+test("a page that signs in to the site by other means does not lock its visitor out", async () => {
+  await open();
+  const headers = { authorization: "Bearer jam" };
+  for (let count = 0; count < 30; count++) expect(await getStatus({ password: "", headers })).toBe(401);
+  expect(await getStatus()).toBe(200);
+});
+
 test("passwords can't be guessed by trying", async () => {
   await open();
   for (let count = 0; count < 30; count++) await getStatus({ password: `cake${count}` });

@@ -111,7 +111,8 @@ export class Relay implements AsyncDisposable {
 
   /** Whether the request has the password of the tunnel. Who has tried too many gets an answer. */
   #isKnown({ headers, socket }: IncomingMessage, response: ServerResponse, { authorization }: Tunnel): boolean {
-    if (!headers.authorization) return false;
+    // Scripts of the site may send what is meant for the site. That is no attempt to guess the password.
+    if (!headers.authorization?.startsWith("Basic ")) return false;
     const address = socket.remoteAddress ?? "";
     const wrongPasswords = this.#wrongPasswords.get(address) ?? 0;
     if (wrongPasswords >= mostWrongPasswords) {
