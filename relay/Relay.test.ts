@@ -4,8 +4,8 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { performServerHandshake } from "node:http2";
 import { request } from "node:https";
-import type { AddressInfo } from "node:net";
-import { Readable } from "node:stream";
+import { type AddressInfo, connect as connectTcp, type Socket } from "node:net";
+import { Duplex, Readable } from "node:stream";
 import { text } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import { setTimeout as delay } from "node:timers/promises";
@@ -260,6 +260,17 @@ async function sendRaw(...lines: string[]): Promise<string> {
   return await text(socket);
 }
 
+test.each(["", "jam"])(
+  'a visitor who announces trailers gets an answer, also with the content "%s"',
+  async (content) => {
+    await open();
+    const headers = [`Authorization: Basic ${btoa("guest:bread")}`, "Connection: close", "Trailer: x-sum"];
+    const length = `Content-Length: ${content.length}`;
+    const answer = await sendRaw("POST / HTTP/1.1", "Host: shop.localhost", ...headers, length, "", content);
+    expect(answer).toContain("Fresh bread");
+  },
+);
+
 test("what a visitor sends stays one request", async () => {
   await open();
   const seen: string[] = [];
@@ -280,6 +291,41 @@ test("what a visitor sends stays one request", async () => {
     "400 Bad Request",
   );
   expect(seen).toHaveLength(2);
+});
+
+test("a visitor who is refused and never hangs up does not keep the line", async () => {
+  let line: Socket | undefined;
+  const onLine = (event: unknown) => ({ socket: line } = event as { socket: Socket });
+  subscribe("net.server.socket", onLine);
+  const socket = connectTcp({ host: "127.0.0.1", port: relay.port, allowHalfOpen: true });
+  let isSilent = false;
+  const write = (chunk: Buffer, _encoding: string, done: () => void) => (isSilent ? done() : socket.write(chunk, done));
+  const visitor = new Duplex({ read: () => {}, write });
+  socket.on("data", (chunk) => visitor.push(chunk));
+  const secure = connect({ socket: visitor, servername: "shop.localhost" });
+  secure.write("GET / HTTP/1.1\r\nHost: shop.localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n");
+  const [answer] = (await once(secure, "data")) as [Buffer];
+  isSilent = true;
+  unsubscribe("net.server.socket", onLine);
+  expect(answer.toString()).toContain("404 Not Found");
+  await expect.poll(() => line!.destroyed).toBe(true);
+  socket.destroy();
+});
+
+test("the relay ends at once, also while strangers are silent", async () => {
+  const other = await Relay.start({ certificate, key, port: 0, host: "127.0.0.1" });
+  const stranger = connectTcp(other.port, "127.0.0.1").on("error", () => undefined);
+  await once(stranger, "connect");
+  // The relay has got its line before this visitor's answer.
+  await once(request({ host: "127.0.0.1", port: other.port, servername: "shop.localhost" }).end(), "response");
+  await expect(other[Symbol.asyncDispose]()).resolves.toBeUndefined();
+}, 5000);
+
+test("a page that signs in to the site by other means does not lock its visitor out", async () => {
+  await open();
+  const headers = { authorization: "Bearer jam" };
+  for (let count = 0; count < 30; count++) expect(await getStatus({ password: "", headers })).toBe(401);
+  expect(await getStatus()).toBe(200);
 });
 
 test("passwords can't be guessed by trying", async () => {

@@ -9,7 +9,7 @@ import {
   type OutgoingHttpHeaders,
 } from "node:http2";
 import { createServer, type Server } from "node:https";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { isSameSecret } from "../app/node/isSameSecret.ts";
 import {
@@ -43,6 +43,8 @@ const mostWrongPasswords = 30;
 export class Relay implements AsyncDisposable {
   readonly #certificate: X509Certificate;
   readonly #server: Server;
+  /** Of everybody, also those who have not said a word yet. */
+  readonly #lines = new Set<Socket>();
   /** By host name. */
   readonly #tunnels = new Map<string, Tunnel>();
   /** Their number in this minute, by the addresses of those who sent them. */
@@ -58,6 +60,10 @@ export class Relay implements AsyncDisposable {
       // Uploads may take as long as they like.
       requestTimeout: 0,
       shouldUpgradeCallback: ({ headers }) => ["websocket", tunnelProtocol].includes(headers.upgrade!.toLowerCase()),
+    });
+    this.#server.on("connection", (line: Socket) => {
+      this.#lines.add(line);
+      line.on("close", () => this.#lines.delete(line));
     });
     this.#server.on("request", (request: IncomingMessage, response: ServerResponse) => {
       const tunnel = this.#admit(request, response);
@@ -88,8 +94,7 @@ export class Relay implements AsyncDisposable {
   async [Symbol.asyncDispose](): Promise<void> {
     clearInterval(this.#minutes);
     const closed = once(this.#server.close(), "close");
-    for (const { session } of this.#tunnels.values()) session.destroy();
-    this.#server.closeAllConnections();
+    for (const line of this.#lines) line.destroy();
     await closed;
   }
 
@@ -106,7 +111,8 @@ export class Relay implements AsyncDisposable {
 
   /** Whether the request has the password of the tunnel. Who has tried too many gets an answer. */
   #isKnown({ headers, socket }: IncomingMessage, response: ServerResponse, { authorization }: Tunnel): boolean {
-    if (!headers.authorization) return false;
+    // Scripts of the site may send what is meant for the site. That is no attempt to guess the password.
+    if (!headers.authorization?.startsWith("Basic ")) return false;
     const address = socket.remoteAddress ?? "";
     const wrongPasswords = this.#wrongPasswords.get(address) ?? 0;
     if (wrongPasswords >= mostWrongPasswords) {
@@ -172,7 +178,8 @@ function createResponse(request: IncomingMessage, socket: Duplex): ServerRespons
   const response = new ServerResponse(request);
   response.assignSocket(request.socket);
   response.shouldKeepAlive = false;
-  response.on("finish", () => socket.end());
+  // Otherwise, visitors who don't hang up could hold as many lines as the relay can have.
+  response.on("finish", () => socket.end(() => socket.destroy()));
   return response;
 }
 

@@ -1,3 +1,5 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ipcAsync as ask } from "../app/renderer/_helpers/ipcAsync.ts";
@@ -98,15 +100,51 @@ test("a link signs in to the older hosting platform, but not without a question"
   expect(orvel.output).not.toContain(outside.olderHosting.credentials.secret);
 });
 
-test("without a network, people are still signed in, and can sign out", async () => {
+async function restart(environment?: NodeJS.ProcessEnv): Promise<void> {
   orvel.process.kill();
   await orvel.ended();
-  // Nothing outside answers this one.
-  orvel = started.use(await Orvel.start({ home: orvel.home }));
+  orvel = started.use(await Orvel.start({ home: orvel.home, environment }));
   await mainWindow.goto(await orvel.nextWindow());
+}
+
+test("without a network, people are still signed in, and can sign out", async () => {
+  // Nothing outside answers this one.
+  await restart();
   await openPreferences("My Account");
   await mainWindow.getByRole("link", { name: "ann", exact: true }).waitFor();
   await mainWindow.getByRole("button", { name: "Sign out" }).click();
   await signInButton("Tarnwell").waitFor();
   await expect.poll(() => orvel.readRecord("tarnwell-api").catch(() => undefined)).toBeUndefined();
+});
+
+test("people whose key store was locked for once are signed in again when it is open", async () => {
+  const path = join(orvel.userDataPath, "hub-api.json");
+  const stored = await readFile(path, "utf8");
+  // Like a text whose key is locked away, this one can't be decrypted.
+  await writeFile(path, JSON.stringify({ data: Buffer.alloc(100, "?").toString("base64"), encrypted: true }));
+  await restart(outside.environment);
+  await mainWindow.getByRole("button", { name: "Login" }).waitFor();
+  // The window forgets the profile at last.
+  await expect.poll(() => orvel.readRecord("profiles-hub").catch(() => undefined)).toBeUndefined();
+  await readFile(path);
+
+  await writeFile(path, stored);
+  await restart(outside.environment);
+  await mainWindow.getByRole("button", { name: "My Account" }).waitFor();
+});
+
+test("who signs in again right after signing out stays signed in", async () => {
+  // Neither the profile that the menu asks for arrives, nor the answer to the end of the first sign-in.
+  outside.hub.misbehave("POST hub/api/", "silence", 2);
+  await mainWindow.getByRole("button", { name: "My Account" }).click();
+  await mainWindow.getByRole("button", { name: "Log out" }).click();
+  const page = await openSignIn(async () => {
+    await mainWindow.getByRole("button", { name: "Login" }).click();
+    await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
+  });
+  await page.getByLabel("Account").selectOption("dora@example.test");
+  await page.getByRole("button", { name: "Allow" }).click();
+  const account = mainWindow.getByRole("button", { name: "My Account" });
+  await account.waitFor();
+  expect(await account.textContent()).toBe("D");
 });

@@ -1,11 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Outside, startStandIns } from "../../../test/standIns/startStandIns.ts";
 import { orvelLogger } from "../../node/orvelLogger.ts";
 import { moveEndpoints } from "../../shared/constants/endpoints.ts";
-import { processContext } from "../../shared/processContext.ts";
+import { createRecordFolder } from "../platform/app/testing/createRecordFolder.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import type { AccountsFloor } from "./AccountsFloor.ts";
 import { OrvelHubOAuthService } from "./hub/OrvelHubOAuthService.ts";
@@ -33,13 +32,7 @@ beforeAll(async () => {
 afterAll(() => outside[Symbol.asyncDispose]());
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "orvel-accounts-"));
-  processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
-  UserData.secrets = {
-    isAvailable: () => true,
-    encrypt: (text) => Buffer.from(text).reverse(),
-    decrypt: (data) => Buffer.from(data).reverse().toString(),
-  };
+  folder = createRecordFolder();
   for (const { signIn } of [outside.hub, outside.identity]) signIn.decision = "allow";
   news = [];
   openBrowser = vi.fn<typeof openBrowser>(visit);

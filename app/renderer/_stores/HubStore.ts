@@ -14,14 +14,16 @@ export class HubStore {
   user: HubUser | null = pageContext.hubUser;
   /** While this is true, a profile that was asked for earlier may still arrive. */
   logoutInProgress = false;
+  /**
+   * Done when nobody is being signed out. Until then, the old tokens can still be read, and new ones would be deleted with
+   * them.
+   */
+  #signedOut = Promise.resolve();
 
   constructor() {
     makeObservable(this, { user: observableRef, setUser: action });
     onIPCEvent("orvelHubOauth:success", () => sendIPCEvent("orvelHubAPI:getMe"));
-    onIPCEvent("orvelHubOauth:signedOut", () => {
-      this.setUser();
-      ipcAsync("workspaceCacheService:flushHubCredentials").catch(reportError);
-    });
+    onIPCEvent("orvelHubOauth:signedOut", () => this.#forgetUser());
     onIPCEvent("orvelHubAPI:getUserSucces", (user) => this.#receiveUser(user));
     onIPCEvent("orvelHubAPI:getUserFailed", () => void this.#askAgainLater());
     void whenFirstScreenIsShown.then(this.refreshHubAuth);
@@ -32,9 +34,11 @@ export class HubStore {
   }
 
   /** Lets the user sign in in the browser. If that fails, the main process tells them why. */
-  readonly login = (): void => sendIPCEvent("orvelHubOauth:authenticate");
+  readonly login = (): void => void this.#signedOut.then(() => sendIPCEvent("orvelHubOauth:authenticate"));
 
   readonly logout = async (): Promise<void> => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.#signedOut = promise;
     this.logoutInProgress = true;
     this.setUser();
     try {
@@ -43,18 +47,28 @@ export class HubStore {
       await ipcAsync("workspaceCacheService:flushHubCredentials");
     } finally {
       this.logoutInProgress = false;
+      resolve();
     }
   };
 
-  /** Reads the profile anew. If the hub can't be reached, the user stays signed in. */
+  /**
+   * Reads the profile anew. If the hub can't be reached, the user stays signed in. If their tokens can't be read, as while
+   * the system's key store is locked, they are signed out only until the next start.
+   */
   readonly refreshHubAuth = async (): Promise<void> => {
+    await this.#signedOut;
     try {
       if (await ipcAsync("orvelHubOauth:refreshAccessTokens")) sendIPCEvent("orvelHubAPI:getMe");
-      else if (this.user) await this.logout();
+      else if (this.user) this.#forgetUser();
     } catch {
       await this.#askAgainLater();
     }
   };
+
+  #forgetUser(): void {
+    this.setUser();
+    ipcAsync("workspaceCacheService:flushHubCredentials").catch(reportError);
+  }
 
   #receiveUser(user: HubUser): void {
     if (this.logoutInProgress) return;

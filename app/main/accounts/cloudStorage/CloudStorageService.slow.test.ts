@@ -1,11 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { connect } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Outside, startStandIns } from "../../../../test/standIns/startStandIns.ts";
 import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
-import { processContext } from "../../../shared/processContext.ts";
+import { createRecordFolder } from "../../platform/app/testing/createRecordFolder.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import type { OAuthTokens } from "../../platform/signIn/OAuthClient.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
@@ -45,13 +44,7 @@ beforeAll(async () => {
 afterAll(() => outside[Symbol.asyncDispose]());
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "orvel-accounts-"));
-  processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
-  UserData.secrets = {
-    isAvailable: () => true,
-    encrypt: (text) => Buffer.from(text).reverse(),
-    decrypt: (data) => Buffer.from(data).reverse().toString(),
-  };
+  folder = createRecordFolder();
   for (const { signIn } of [outside.dropbox, outside.googleDrive]) signIn.decision = "allow";
   news = [];
   openBrowser = async (address) => void visit(address);

@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { processContext } from "../../../shared/processContext.ts";
+import { fakeSecrets } from "../../platform/app/testing/createRecordFolder.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { BackupService } from "./BackupService.ts";
@@ -45,11 +46,7 @@ beforeEach(() => {
   mkdirSync(storage);
   vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "alias");
   vi.stubEnv("RCLONE_CONFIG_DROPBOX_REMOTE", storage);
-  UserData.secrets = {
-    isAvailable: () => true,
-    encrypt: (text) => Buffer.from(text),
-    decrypt: (data) => data.toString(),
-  };
+  UserData.secrets = fakeSecrets;
   toasts = [];
   answers = [];
   fixture.messages.on("showToast", (_event, { message }: { message: string }) => toasts.push(message));

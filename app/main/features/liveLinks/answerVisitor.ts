@@ -25,6 +25,8 @@ export function answerVisitor(
 ): void {
   const isWebSocket = headers[":protocol"] === "websocket";
   const hasContent = !isWebSocket && !stream.endAfterHeaders;
+  // Trailers get lost on the way. To announce them makes Node fail, unless the content has no length.
+  const { trailer: _, ...passedOn } = selectPassedOn(headers);
   const request = requestLocally({
     agent,
     host: "127.0.0.1",
@@ -32,7 +34,7 @@ export function answerVisitor(
     method: isWebSocket ? "GET" : headers[":method"],
     path: headers[":path"],
     headers: {
-      ...selectPassedOn(headers),
+      ...passedOn,
       ...(isWebSocket && { connection: "Upgrade", upgrade: "websocket" }),
       // Otherwise, the server would take the content for further requests.
       ...(hasContent && headers["content-length"] === undefined && { "transfer-encoding": "chunked" }),

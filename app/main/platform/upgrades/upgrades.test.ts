@@ -1,9 +1,7 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
-import { processContext } from "../../../shared/processContext.ts";
+import { createRecordFolder } from "../app/testing/createRecordFolder.ts";
 import { UserData } from "../app/UserData.ts";
 import type { Services } from "../../start/Services.ts";
 import type { Migrations } from "./coreMigrations.ts";
@@ -18,13 +16,7 @@ let userDataPath: string;
 const records = () => readdirSync(userDataPath).toSorted();
 
 beforeEach(() => {
-  userDataPath = mkdtempSync(join(tmpdir(), "orvel-upgrades-"));
-  processContext.shellPaths = { userDataPath, appPath: userDataPath, resourcesPath: userDataPath };
-  UserData.secrets = {
-    isAvailable: () => true,
-    encrypt: (text) => Buffer.from(text).reverse(),
-    decrypt: (data) => Buffer.from(data).reverse().toString(),
-  };
+  userDataPath = createRecordFolder();
 });
 afterEach(() => {
   addonMigrations = {};
