@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ReplyChannels } from "../../main/platform/messages/addIpcAsyncListener.ts";
 import { connectBroadcast } from "../../shared/ipc/sendIPCEvent.ts";
+import { toasts } from "../_components/feedback/toast.ts";
 import type * as TarnwellSignIn from "./tarnwellSignIn.ts";
 
 const set = vi.fn(async (_options: object) => true);
@@ -37,4 +39,18 @@ test("a link signs in only while the user waits for one, and only once", async (
   await signIn.handleTarnwellAuth(link);
   vi.useRealTimers();
   expect(set).toHaveBeenCalledTimes(2);
+});
+
+test("who has no browser learns it, and doesn't wait for one", async () => {
+  const listeners = new Map<string, (event: object, answer: boolean) => void>();
+  const desktopShell = {
+    on: (channel: string, listener: () => void) => {
+      listeners.set(channel, listener);
+      return () => {};
+    },
+    send: (_channel: string, { successReplyChannel }: ReplyChannels) => listeners.get(successReplyChannel)!({}, false),
+  };
+  vi.stubGlobal("window", { desktopShell });
+  await signIn.signInToTarnwell();
+  expect(toasts.getItems().at(-1)?.content.content).toContain("No browser could be opened.");
 });

@@ -15,11 +15,15 @@ export function beginTarnwellSignIn(): void {
   openUntilMs = Date.now() + SIGN_IN_MS;
 }
 
-/** Opens the page where people sign in. Resolves when it no longer counts. */
+/** Opens the page where people sign in. Resolves when it no longer counts, or if no browser opens. */
 export async function signInToTarnwell(): Promise<void> {
   beginTarnwellSignIn();
-  await ipcAsync("browserService:launch", getTarnwellApp().loginUrl);
-  await new Promise((resolve) => setTimeout(resolve, SIGN_IN_MS));
+  if (await ipcAsync("browserService:launch", getTarnwellApp().loginUrl)) {
+    await new Promise((resolve) => setTimeout(resolve, SIGN_IN_MS));
+  } else {
+    const content = "Tarnwell could not be connected. No browser could be opened.";
+    toast({ type: "error", content, pauseOnHover: true });
+  }
 }
 
 /** Completes the sign-in. Any web page can open such a link, so it only counts after `beginTarnwellSignIn`. */

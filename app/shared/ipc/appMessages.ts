@@ -40,7 +40,8 @@ export interface AppRequests {
   getFeaturesArray: () => Record<string, boolean>;
   isFeatureEnabled: (featureName: string) => boolean;
   "downloaderService:getQueue": (queueId: string) => DownloadItem[];
-  "browserService:launch": (address: string) => void;
+  /** Returns false if no browser can be opened. */
+  "browserService:launch": (address: string) => boolean;
   "browserService:getBrowsers": () => InstalledBrowser[];
   /** The page with the notes of the release that the update window offers, as HTML. */
   "updater:getReleaseNotes": () => string;

@@ -38,10 +38,7 @@ export class BrowserManagerService {
 
   listen(): void {
     const { LAUNCH_BROWSER, GET_BROWSERS } = ipcEvents.BROWSER_SERVICES;
-    // Windows don't wait until the browser has opened.
-    this.#services.addIpcAsyncListener(LAUNCH_BROWSER, (address) => {
-      void this.openInBrowser(address);
-    });
+    this.#services.addIpcAsyncListener(LAUNCH_BROWSER, (address) => this.openInBrowser(address));
     this.#services.addIpcAsyncListener(GET_BROWSERS, () => this.getAvailableBrowsers());
   }
 
