@@ -12,6 +12,7 @@ import {
 } from "node:fs";
 import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { IGNORE_FILE_NAME } from "../../../shared/constants/backup.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -37,6 +38,7 @@ let answers: { submitted: boolean; password?: string }[];
 /** Replace them to see what a failure does. */
 let importSQLFile: (site: Site, path: string) => Promise<void>;
 let getValidAccessToken: () => Promise<string>;
+let dump: (site: Site, path: string) => Promise<void>;
 
 beforeEach(() => {
   fixture = new SiteFixture();
@@ -58,6 +60,7 @@ beforeEach(() => {
   });
   importSQLFile = async (_site, path) => fixture.write({ [rows]: readFileSync(path, "utf8") });
   getValidAccessToken = async () => "token";
+  dump = async (_site, path) => fixture.write({ [path]: readFileSync(rows, "utf8") });
   const provider = {
     getAccount: () => ({ id: account.accountId, email: "ann@shop.example" }),
     getAccounts: () => [{ id: account.accountId, email: "ann@shop.example" }],
@@ -66,7 +69,7 @@ beforeEach(() => {
   };
   const siteDatabase = {
     waitForDB: async () => true,
-    dump: async (_site: Site, path: string) => fixture.write({ [path]: readFileSync(rows, "utf8") }),
+    dump: (...args: Parameters<typeof dump>) => dump(...args),
   };
   const services = Object.create(fixture.services, {
     dropbox: { value: provider },
@@ -136,6 +139,41 @@ test("backs a site up, and brings back what it was", async () => {
   });
   expect(readFileSync(rows, "utf8")).toBe("old rows");
   expect(toasts).toEqual(["Backup created for: shop", "Backup restored: shop"]);
+});
+
+test.each([
+  ["*.sql\n*.json", ["app/public/index.php"]],
+  ["app/sql", ["app/public/index.php"]],
+  ["app", []],
+])("a backup has its database also for somebody who leaves out %j", async (patterns, others) => {
+  fixture.write({
+    [join(site.longPath, IGNORE_FILE_NAME)]: `${patterns}\nwp-content`,
+    [join(site.paths.sql, "export.sql")]: "",
+  });
+  const backup = await backUp();
+  fixture.write({ [rows]: "later rows" });
+  await backUp();
+
+  const targetDir = join(fixture.folder, "restored");
+  mkdirSync(targetDir);
+  await service.restoreSnapshotFromRepo({ ...backup, targetDir });
+  const files = readdirSync(targetDir, { recursive: true, encoding: "utf8" }).filter((name) => /\.\w+$/.test(name));
+  expect(files.toSorted()).toEqual([IGNORE_FILE_NAME, ...others, dumpPath, "orvel-site.json"]);
+  await service.restoreBackup({ site, ...account, snapshotId: backup.snapshotId });
+  expect(readFileSync(rows, "utf8")).toBe("old rows");
+});
+
+test("a backup without a database leaves that of the site alone", async () => {
+  const dumpRows = dump;
+  dump = async () => {};
+  const { snapshotId } = await backUp();
+  dump = dumpRows;
+  await backUp();
+  fixture.write({ [join(site.longPath, IGNORE_FILE_NAME)]: "*.sql", [rows]: "new rows" });
+
+  await service.restoreBackup({ site, ...account, snapshotId });
+
+  expect(readFileSync(rows, "utf8")).toBe("new rows");
 });
 
 test("two first backups at once are both the site's", async () => {
