@@ -181,6 +181,15 @@ test("two first backups at once are both the site's", async () => {
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);
 });
 
+test("a backup is of the site as it is when its turn comes", async () => {
+  const backingUp = backUp();
+  await fixture.services.siteQueue.run(site.id, async () => {
+    await vi.waitUntil(repositoryId, 20_000);
+    fixture.services.siteData.updateSite(site.id, { domain: "bakery.local" });
+  });
+  expect(await backingUp).toMatchObject({ siteDomain: "bakery.local" });
+});
+
 test.each([
   [
     "the storage has lost the backup",
@@ -291,7 +300,7 @@ test("a backup that outlives its access to the storage goes on with a new one", 
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);
 });
 
-const repositoryId = () => fixture.services.siteData.getSite("shop")!.remoteBackups!.resticRepoId!;
+const repositoryId = () => fixture.services.siteData.getSite("shop")!.remoteBackups?.resticRepoId ?? "";
 
 const forgetPassword = () => fixture.services.userData.remove("backup-restic-passwords");
 
