@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
+  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -188,6 +189,18 @@ test("a backup is of the site as it is when its turn comes", async () => {
     fixture.services.siteData.updateSite(site.id, { domain: "bakery.local" });
   });
   expect(await backingUp).toMatchObject({ siteDomain: "bakery.local" });
+});
+
+test("a backup has not failed when a list has uploaded its record first", async () => {
+  const outbox = join(processContext.shellPaths!.userDataPath, "backups", "metadata", "outbox");
+  let listing: Promise<unknown> | undefined;
+  getValidAccessToken = async () => {
+    if (existsSync(outbox) && !listing) await (listing = service.listBackups({ site, ...account }));
+    return "token";
+  };
+  await backUp();
+  expect(listing).toBeDefined();
+  expect(toasts).toEqual(["Backup created for: shop"]);
 });
 
 test.each([

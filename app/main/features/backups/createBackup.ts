@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
@@ -62,7 +63,11 @@ export async function createBackup(
     const source = await writeMetadataToOutbox(metadata);
     const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
     const { rcloneConfigPath } = repository.configPaths;
-    await access.renewingToken(opening, () => rcloneClient.copyFile({ source, destination, rcloneConfigPath }));
+    const upload = () => rcloneClient.copyFile({ source, destination, rcloneConfigPath });
+    await access.renewingToken(opening, upload).catch((error: unknown) => {
+      // Somebody who has looked at the list of backups meanwhile has uploaded it.
+      if (existsSync(source)) throw error;
+    });
     await rm(source, { force: true });
   });
 }
