@@ -191,6 +191,11 @@ test("a backup is of the site as it is when its turn comes", async () => {
   expect(await backingUp).toMatchObject({ siteDomain: "bakery.local" });
 });
 
+test("a site that waits for what an earlier change took away isn't backed up", async () => {
+  fixture.services.userData.set("unfinished-changes", { shop: { isDone: false } });
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("still has to get back what it had");
+});
+
 test("a backup has not failed when a list has uploaded its record first", async () => {
   const outbox = join(processContext.shellPaths!.userDataPath, "backups", "metadata", "outbox");
   let listing: Promise<unknown> | undefined;

@@ -20,7 +20,10 @@ import { getAccountIds } from "./storage/getAccountIds.ts";
 import { writeMetadataToOutbox } from "./storage/metadata.ts";
 import { getMetadataPath } from "./storage/pathHelpers.ts";
 
-export type BackupServices = Pick<SitesFloor, "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData">;
+export type BackupServices = Pick<
+  SitesFloor,
+  "siteChanges" | "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData"
+>;
 
 type BackupRequest = StorageAccount & { note?: string | undefined };
 
@@ -31,7 +34,7 @@ export async function createBackup(
   site: Site,
   { provider, accountId, note }: BackupRequest,
 ): Promise<void> {
-  const { siteData, siteProgress, siteQueue } = services;
+  const { siteChanges, siteData, siteProgress, siteQueue } = services;
   const { access, rcloneClient, resticClient } = tools;
   const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
   await duringOperation(async (folder) => {
@@ -40,6 +43,7 @@ export async function createBackup(
       siteQueue.run(site.id, async () => {
         // It may have changed while it waited for this turn, or for a password.
         const storedSite = findSite(siteData, site.id);
+        siteChanges.requireWhole(storedSite);
         const snapshotId = await storeSite(services, storedSite, (tellProgress) =>
           // What restic had stored before a failure, it takes up again.
           access.renewingToken(opening, () => resticClient.createBackup(storedSite, repository, tellProgress)),
