@@ -292,6 +292,12 @@ test("a backup whose record can't be uploaded shows up later, and records with o
     [join(storage, "metadata", "x", "snapshot-3.json")]: "{",
   });
   expect(await service.getSnapshots()).toEqual([backup]);
+
+  const { siteName: _, ...nameless } = backup!;
+  fixture.write({ [join(storage, "metadata", "x", "snapshot-4.json")]: JSON.stringify({ ...nameless, note: null }) });
+  rmSync(join(storage, "metadata", backup!.resticRepoId), { recursive: true });
+  // Pages search in these texts, and files are named after them.
+  expect(await service.getSnapshots()).toEqual([{ ...backup, siteName: "", note: "" }]);
   await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
 });
 

@@ -241,7 +241,8 @@ export class BackupService {
   async #downloadZip(backup: SnapshotAddress, siteName: string, tellStep = (_step: string) => {}): Promise<void> {
     const { desktopShell } = this.#services;
     const downloads = desktopShell.app.getPath("downloads");
-    const zipPath = join(downloads, `${toFileName(siteName)}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
+    const name = toFileName(siteName) || "site";
+    const zipPath = join(downloads, `${name}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
     await this.#track("v2_backup_zip_downloaded", { provider: backup.provider }, () =>
       duringOperation(async (folder) => {
         tellStep("Restoring snapshot to temporary folder");
