@@ -119,6 +119,9 @@ test("who has set a password of their own needs it to delete a backup elsewhere"
   const confirmation = page.getByLabel("Confirm password");
   await button("More options").click();
   await page.getByRole("menuitem", { name: "Set a custom backup password" }).click();
+  for (const field of [password, confirmation]) await field.fill(" ");
+  await page.keyboard.press("Enter");
+  await page.getByText("Please enter a password").waitFor();
   await password.fill("bread");
   await confirmation.fill("butter");
   await page.keyboard.press("Enter");

@@ -266,6 +266,8 @@ test("a password changes only when all backups in this account can get it", { ti
   expect(hasOwnPassword()).toBe(true);
   await rekey();
   expect(hasOwnPassword()).toBe(false);
+  // Nothing could open the backups any more.
+  await expect(rekey("  ")).rejects.toThrow("blanks");
 
   vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "unknown");
   await expect(rekey("own")).rejects.toThrow("unknown");

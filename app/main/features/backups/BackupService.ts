@@ -198,6 +198,8 @@ export class BackupService {
   async rekeyResticRepos(request: Request<"backup:rekeyResticRepos">): Promise<void> {
     const { userData } = this.#services;
     const { site, provider, accountId, password = getDefaultPassword(userData) } = request;
+    // restic leaves out blanks around a password, and afterwards opens nothing with an empty one.
+    if (!password.trim()) throw new Error("A password can't consist of blanks.");
     const { remoteBackups, orvelBackupRepoID } = this.#getSite(site.id);
     const repoIds = getResticRepoIds({
       remoteBackups: { resticRepoId: remoteBackups?.resticRepoId || request.resticRepoId || "" },
