@@ -9,6 +9,7 @@ import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { reachDatabase } from "./support/reachDatabase.ts";
 import { Orvel } from "./support/startOrvel.ts";
+import { askLikeWindow } from "./support/storage.ts";
 
 let browser: Browser;
 let outside: Outside<"dropbox" | "googleDrive">;
@@ -28,7 +29,7 @@ async function chooseForBackup(description: string, action: string): Promise<voi
 
 beforeAll(async () => {
   [browser, outside] = await Promise.all([launchBrowser(), startStandIns("dropbox", "googleDrive")]);
-  outside.googleDrive.signIn.decision = "allow";
+  for (const { signIn } of [outside.dropbox, outside.googleDrive]) signIn.decision = "allow";
   orvel = await Orvel.start({ environment: outside.environment });
   await answerConsent(orvel);
   await orvel.answerDialogs(["openExternal", "openPath"].map((act) => ({ act, answer: null })));
@@ -118,6 +119,9 @@ test("who has set a password of their own needs it to delete a backup elsewhere"
   const confirmation = page.getByLabel("Confirm password");
   await button("More options").click();
   await page.getByRole("menuitem", { name: "Set a custom backup password" }).click();
+  for (const field of [password, confirmation]) await field.fill(" ");
+  await page.keyboard.press("Enter");
+  await page.getByText("Please enter a password").waitFor();
   await password.fill("bread");
   await confirmation.fill("butter");
   await page.keyboard.press("Enter");
@@ -138,4 +142,22 @@ test("who has set a password of their own needs it to delete a backup elsewhere"
   await page.getByText("Backup successfully deleted").waitFor();
   await page.getByText("You don't have any backups").waitFor();
   expect(await page.getByText("Failed to delete backup").count()).toBe(0);
+});
+
+test("a sign-in that ends while all backups are listed hides none", { timeout: 60_000 }, async () => {
+  await button("Create backup").click();
+  await button("Back up site").click();
+  await page.getByText("No description").waitFor();
+  await page.getByRole("link", { name: "Connect" }).click();
+  const row = page.getByRole("row").filter({ hasText: "shop.local" });
+  await row.waitFor();
+
+  const list = await row.elementHandle();
+  const { length } = await listActs("openExternal");
+  const signIn = askLikeWindow(page, "dropbox:authenticate");
+  await expect.poll(() => listActs("openExternal")).toHaveLength(length + 1);
+  await fetch((await listActs("openExternal"))[length]!);
+  await signIn;
+  await list!.waitForElementState("hidden");
+  await row.waitFor();
 });

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
+import { importSite } from "./support/importSite.ts";
 import { Orvel } from "./support/startOrvel.ts";
 import { askLikeWindow, connectStorage, startStorage } from "./support/storage.ts";
 
@@ -34,10 +35,10 @@ afterAll(async () => {
   await storage[Symbol.asyncDispose]();
 });
 
-function wpEval(code: string): string {
+function wpEval(code: string, { path } = shop): string {
   const script = '. ./.envrc && cd public && wp eval "$0"';
   const env = { PATH: process.env.PATH, HOME: orvel.home };
-  return execFileSync("bash", ["-c", script, code], { cwd: join(shop.path, "app"), env, encoding: "utf8" }).trim();
+  return execFileSync("bash", ["-c", script, code], { cwd: join(path, "app"), env, encoding: "utf8" }).trim();
 }
 
 async function startAgain(): Promise<void> {
@@ -76,6 +77,22 @@ test("a site gets back its database, themes and uploads", async () => {
   await restore(backup!.snapshotId);
   expect(readContent()).toEqual(["old", "old", "old.jpg"]);
   expect((await findSite(orvel, "shop")).status).toBe("running");
+}, 60_000);
+
+test("a backup that was downloaded becomes a site with the same database", async () => {
+  change("new");
+  // The site's last stop has left it.
+  const olderDump = join(shop.path, "app", "sql", "local.sql");
+  execFileSync("bash", ["-c", '. ./.envrc && mysqldump local > "$0"', olderDump], { cwd: join(shop.path, "app") });
+  change("old");
+  await askLikeWindow(mainWindow, "backup:createBackup", { site: shop, ...account, note: "" });
+  const [backup] = await listBackups();
+  await orvel.answerDialogs([{ act: "openPath", answer: null }]);
+  await askLikeWindow(mainWindow, "backup:downloadZip", { site: shop, ...account, snapshotId: backup!.snapshotId });
+  const downloads = (await orvel.acts()).findLast(({ act }) => act === "openPath")!.args[0] as string;
+  const [archive] = readdirSync(downloads);
+  const second = await importSite(orvel, mainWindow, join(downloads, archive!), "second");
+  expect(wpEval('echo get_option("blogname");', second)).toBe("old");
 }, 60_000);
 
 test("a restore that the end of the application interrupts leaves the site as it was", async () => {

@@ -22,7 +22,7 @@ export function BackupPasswordPromptContent(props: BackupPasswordPromptContentPr
       className={styles.form}
       onSubmit={(event) => {
         event.preventDefault();
-        if (password) onSubmit?.({ password });
+        if (password.trim()) onSubmit?.({ password });
         else setIsMissing(true);
       }}
     >

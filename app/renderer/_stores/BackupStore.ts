@@ -30,7 +30,7 @@ export class BackupStore {
   isLoadingSnapshots = false;
   /** Whether there may be others, because the latest attempt to load them has failed. */
   hasMissedSnapshots = false;
-  /** Grows when the backups of a site have changed, so that the site's page lists them again. */
+  /** Grows when the backups of a site or the accounts have changed, so that the pages that show them list them again. */
   siteBackupsVersion = 0;
   #fetchCount = 0;
 
@@ -47,10 +47,10 @@ export class BackupStore {
       resetSnapshots: action,
       refreshSiteBackups: action,
     });
-    // The next list is of the accounts that there are then.
+    // People may end a sign-in in their browser while a list is shown here.
     for (const { ACCOUNT_ADDED, ACCOUNT_REMOVED } of [ipcEvents.DROPBOX, ipcEvents.GOOGLE_DRIVE]) {
-      onIPCEvent(ACCOUNT_ADDED, () => this.resetSnapshots());
-      onIPCEvent(ACCOUNT_REMOVED, () => this.resetSnapshots());
+      onIPCEvent(ACCOUNT_ADDED, () => this.refreshSiteBackups());
+      onIPCEvent(ACCOUNT_REMOVED, () => this.refreshSiteBackups());
     }
   }
 
@@ -86,8 +86,11 @@ export class BackupStore {
     return this.snapshotsByResticRepo.get(resticRepoId) ?? [];
   }
 
+  /** Also gives up a list that is on its way, since it may be out of date. */
   resetSnapshots(): void {
+    this.#fetchCount++;
     this.snapshots = [];
+    this.isLoadingSnapshots = false;
   }
 
   /** Loads the snapshots of all accounts. If that fails, the user is told, and those that were known stay. */
@@ -133,7 +136,7 @@ export class BackupStore {
     );
   }
 
-  /** Makes the page of a site list its backups again, and the page with all snapshots when it is next shown. */
+  /** Makes pages that show backups list them again, and others when they are next shown. */
   refreshSiteBackups(): void {
     this.siteBackupsVersion++;
     this.resetSnapshots();

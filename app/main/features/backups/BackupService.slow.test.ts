@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
+  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -12,6 +13,7 @@ import {
 } from "node:fs";
 import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { IGNORE_FILE_NAME } from "../../../shared/constants/backup.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -38,6 +40,7 @@ let answers: { submitted: boolean; password?: string }[];
 /** Replace them to see what a failure does. */
 let importSQLFile: (site: Site, path: string) => Promise<void>;
 let getValidAccessToken: () => Promise<string>;
+let dump: (site: Site, path: string) => Promise<void>;
 
 beforeEach(() => {
   fixture = new SiteFixture();
@@ -55,6 +58,7 @@ beforeEach(() => {
   });
   importSQLFile = async (_site, path) => fixture.write({ [rows]: readFileSync(path, "utf8") });
   getValidAccessToken = async () => "token";
+  dump = async (_site, path) => fixture.write({ [path]: readFileSync(rows, "utf8") });
   const provider = {
     getAccount: () => ({ id: account.accountId, email: "ann@shop.example" }),
     getAccounts: () => [{ id: account.accountId, email: "ann@shop.example" }],
@@ -63,7 +67,7 @@ beforeEach(() => {
   };
   const siteDatabase = {
     waitForDB: async () => true,
-    dump: async (_site: Site, path: string) => fixture.write({ [path]: readFileSync(rows, "utf8") }),
+    dump: (...args: Parameters<typeof dump>) => dump(...args),
   };
   const services = Object.create(fixture.services, {
     dropbox: { value: provider },
@@ -135,9 +139,70 @@ test("backs a site up, and brings back what it was", async () => {
   expect(toasts).toEqual(["Backup created for: shop", "Backup restored: shop"]);
 });
 
+test.each([
+  ["*.sql\n*.json", ["app/public/index.php"]],
+  ["app/sql", ["app/public/index.php"]],
+  ["app", []],
+])("a backup has its database also for somebody who leaves out %j", async (patterns, others) => {
+  fixture.write({
+    [join(site.longPath, IGNORE_FILE_NAME)]: `${patterns}\nwp-content`,
+    [join(site.paths.sql, "export.sql")]: "",
+  });
+  const backup = await backUp();
+  fixture.write({ [rows]: "later rows" });
+  await backUp();
+
+  const targetDir = join(fixture.folder, "restored");
+  mkdirSync(targetDir);
+  await service.restoreSnapshotFromRepo({ ...backup, targetDir });
+  const files = readdirSync(targetDir, { recursive: true, encoding: "utf8" }).filter((name) => /\.\w+$/.test(name));
+  expect(files.toSorted()).toEqual([IGNORE_FILE_NAME, ...others, dumpPath, "orvel-site.json"]);
+  await service.restoreBackup({ site, ...account, snapshotId: backup.snapshotId });
+  expect(readFileSync(rows, "utf8")).toBe("old rows");
+});
+
+test("a backup without a database leaves that of the site alone", async () => {
+  const dumpRows = dump;
+  dump = async () => {};
+  const { snapshotId } = await backUp();
+  dump = dumpRows;
+  await backUp();
+  fixture.write({ [join(site.longPath, IGNORE_FILE_NAME)]: "*.sql", [rows]: "new rows" });
+
+  await service.restoreBackup({ site, ...account, snapshotId });
+
+  expect(readFileSync(rows, "utf8")).toBe("new rows");
+});
+
 test("two first backups at once are both the site's", async () => {
   await Promise.all(["one", "two"].map((note) => service.createBackup({ site, ...account, note })));
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);
+});
+
+test("a backup is of the site as it is when its turn comes", async () => {
+  const backingUp = backUp();
+  await fixture.services.siteQueue.run(site.id, async () => {
+    await vi.waitUntil(repositoryId, 20_000);
+    fixture.services.siteData.updateSite(site.id, { domain: "bakery.local" });
+  });
+  expect(await backingUp).toMatchObject({ siteDomain: "bakery.local" });
+});
+
+test("a site that waits for what an earlier change took away isn't backed up", async () => {
+  fixture.services.userData.set("unfinished-changes", { shop: { isDone: false } });
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("still has to get back what it had");
+});
+
+test("a backup has not failed when a list has uploaded its record first", async () => {
+  const outbox = join(processContext.shellPaths!.userDataPath, "backups", "metadata", "outbox");
+  let listing: Promise<unknown> | undefined;
+  getValidAccessToken = async () => {
+    if (existsSync(outbox) && !listing) await (listing = service.listBackups({ site, ...account }));
+    return "token";
+  };
+  await backUp();
+  expect(listing).toBeDefined();
+  expect(toasts).toEqual(["Backup created for: shop"]);
 });
 
 test.each([
@@ -198,6 +263,8 @@ test("a password changes only when all backups in this account can get it", { ti
   expect(hasOwnPassword()).toBe(true);
   await rekey();
   expect(hasOwnPassword()).toBe(false);
+  // Nothing could open the backups any more.
+  await expect(rekey("  ")).rejects.toThrow("blanks");
 
   vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "unknown");
   await expect(rekey("own")).rejects.toThrow("unknown");
@@ -224,6 +291,12 @@ test("a backup whose record can't be uploaded shows up later, and records with o
     [join(storage, "metadata", "x", "snapshot-3.json")]: "{",
   });
   expect(await service.getSnapshots()).toEqual([backup]);
+
+  const { siteName: _, ...nameless } = backup!;
+  fixture.write({ [join(storage, "metadata", "x", "snapshot-4.json")]: JSON.stringify({ ...nameless, note: null }) });
+  rmSync(join(storage, "metadata", backup!.resticRepoId), { recursive: true });
+  // Pages search in these texts, and files are named after them.
+  expect(await service.getSnapshots()).toEqual([{ ...backup, siteName: "", note: "" }]);
   await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
 });
 
@@ -250,7 +323,7 @@ test("a backup that outlives its access to the storage goes on with a new one", 
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);
 });
 
-const repositoryId = () => fixture.services.siteData.getSite("shop")!.remoteBackups!.resticRepoId!;
+const repositoryId = () => fixture.services.siteData.getSite("shop")!.remoteBackups?.resticRepoId ?? "";
 
 const forgetPassword = () => fixture.services.userData.remove("backup-restic-passwords");
 

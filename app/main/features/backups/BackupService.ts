@@ -198,6 +198,8 @@ export class BackupService {
   async rekeyResticRepos(request: Request<"backup:rekeyResticRepos">): Promise<void> {
     const { userData } = this.#services;
     const { site, provider, accountId, password = getDefaultPassword(userData) } = request;
+    // restic leaves out blanks around a password, and afterwards opens nothing with an empty one.
+    if (!password.trim()) throw new Error("A password can't consist of blanks.");
     const { remoteBackups, orvelBackupRepoID } = this.#getSite(site.id);
     const repoIds = getResticRepoIds({
       remoteBackups: { resticRepoId: remoteBackups?.resticRepoId || request.resticRepoId || "" },
@@ -241,7 +243,8 @@ export class BackupService {
   async #downloadZip(backup: SnapshotAddress, siteName: string, tellStep = (_step: string) => {}): Promise<void> {
     const { desktopShell } = this.#services;
     const downloads = desktopShell.app.getPath("downloads");
-    const zipPath = join(downloads, `${toFileName(siteName)}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
+    const name = toFileName(siteName) || "site";
+    const zipPath = join(downloads, `${name}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
     await this.#track("v2_backup_zip_downloaded", { provider: backup.provider }, () =>
       duringOperation(async (folder) => {
         tellStep("Restoring snapshot to temporary folder");

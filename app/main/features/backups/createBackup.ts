@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
@@ -8,6 +9,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
@@ -18,7 +20,10 @@ import { getAccountIds } from "./storage/getAccountIds.ts";
 import { writeMetadataToOutbox } from "./storage/metadata.ts";
 import { getMetadataPath } from "./storage/pathHelpers.ts";
 
-export type BackupServices = Pick<SitesFloor, "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData">;
+export type BackupServices = Pick<
+  SitesFloor,
+  "siteChanges" | "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData"
+>;
 
 type BackupRequest = StorageAccount & { note?: string | undefined };
 
@@ -29,19 +34,23 @@ export async function createBackup(
   site: Site,
   { provider, accountId, note }: BackupRequest,
 ): Promise<void> {
-  const { siteProgress, siteQueue } = services;
+  const { siteChanges, siteData, siteProgress, siteQueue } = services;
   const { access, rcloneClient, resticClient } = tools;
   const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
   await duringOperation(async (folder) => {
     const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
     const store = (repository: Repository) =>
-      siteQueue.run(site.id, () =>
-        storeSite(services, site, (tellProgress) =>
+      siteQueue.run(site.id, async () => {
+        // It may have changed while it waited for this turn, or for a password.
+        const storedSite = findSite(siteData, site.id);
+        siteChanges.requireWhole(storedSite);
+        const snapshotId = await storeSite(services, storedSite, (tellProgress) =>
           // What restic had stored before a failure, it takes up again.
-          access.renewingToken(opening, () => resticClient.createBackup(site, repository, tellProgress)),
-        ),
-      );
-    const { repository, snapshotId } = await access.withResticPasswordRetry(opening, async (candidate) => {
+          access.renewingToken(opening, () => resticClient.createBackup(storedSite, repository, tellProgress)),
+        );
+        return { repository, storedSite, snapshotId };
+      });
+    const { repository, storedSite, snapshotId } = await access.withResticPasswordRetry(opening, async (candidate) => {
       const create = () => createRepository(services, tools, site, candidate);
       if (!site.remoteBackups?.resticRepoId) await create();
       const createAfterFailure = async (error: unknown) => {
@@ -50,15 +59,19 @@ export async function createBackup(
         await create().catch(() => Promise.reject(error));
         return await store(candidate);
       };
-      return { repository: candidate, snapshotId: await store(candidate).catch(createAfterFailure) };
+      return await store(candidate).catch(createAfterFailure);
     });
     siteProgress.show(site.id, "Storing backup metadata");
     const { safeId } = getAccountIds(provider, accountId);
-    const metadata = describeBackup(site, { snapshotId, provider, accountId: safeId, resticRepoId, note });
+    const metadata = describeBackup(storedSite, { snapshotId, provider, accountId: safeId, resticRepoId, note });
     const source = await writeMetadataToOutbox(metadata);
     const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
     const { rcloneConfigPath } = repository.configPaths;
-    await access.renewingToken(opening, () => rcloneClient.copyFile({ source, destination, rcloneConfigPath }));
+    const upload = () => rcloneClient.copyFile({ source, destination, rcloneConfigPath });
+    await access.renewingToken(opening, upload).catch((error: unknown) => {
+      // Somebody who has looked at the list of backups meanwhile has uploaded it.
+      if (existsSync(source)) throw error;
+    });
     await rm(source, { force: true });
   });
 }

@@ -68,12 +68,13 @@ export async function replaceContent(
 ): Promise<void> {
   const { changeSiteDomain, multiSite, siteChanges, siteProgress } = services;
   const record = await takeSiteRecord(newContent);
+  // Before the site's ignored files join it: the dump of a later backup may be one of them.
+  const hasDatabase = existsSync(join(newContent, dumpPath));
   const oldNames = (await readdir(site.longPath)).filter(
     (name) => !stayingNames.includes(name) && join(site.longPath, name) !== newContent,
   );
   await keepIgnoredFiles(site.longPath, oldNames, newContent);
   const newNames = (await readdir(newContent)).filter((name) => !stayingNames.includes(name));
-  const hasDatabase = existsSync(join(newContent, dumpPath));
   const change = {
     title: "Uh-oh! Unable to restore backup.",
     replaces: [...new Set([...oldNames, ...newNames])].map((name) => join(site.longPath, name)),

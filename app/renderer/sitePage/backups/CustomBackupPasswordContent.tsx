@@ -26,7 +26,7 @@ export function CustomBackupPasswordContent(props: CustomBackupPasswordContentPr
   const confirmationField = useRef<HTMLInputElement>(null);
 
   const isRemoval = mode === "remove";
-  const passwordProblem = password === "" && "Please enter a password";
+  const passwordProblem = password.trim() === "" && "Please enter a password";
   const confirmationProblem =
     (confirmation === "" && "Please confirm your password") ||
     (password !== "" && password !== confirmation && "Passwords do not match");

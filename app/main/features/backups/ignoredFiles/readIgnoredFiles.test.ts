@@ -43,7 +43,7 @@ test.concurrent.each([
   ["at any depth", "wp-content/**/photo.jpg", "**/node_modules/**"],
   ["with exceptions", "app/**", "!wp-content", "*.log", "!notes/a.log"],
   ["with odd names", "old \\[1\\]", "price $$5.txt", "?nï.txt"],
-  ["with ranges", "old [0-9]/", "[^ab]*.txt", "photo"],
+  ["with ranges", "old [0-9]/", "[^ab]*.txt", "photo", "[b-A]*", "notes[^x]a.log", "[^z-a].log"],
   ["with variables", "$ORVEL_TEST_NAME", "/b.txt", "./a.log"],
 ])("tells as restic does what patterns %s leave out", async (name, ...patterns) => {
   const ignoreFile = join(folder, name);

@@ -44,13 +44,18 @@ function toExpression(name: string): string {
   return name.replace(
     /\[(\^?)((?:\\.|[^\]\\])+)\]|\\(.)|[^]/gu,
     (part, negation: string, set?: string, escaped?: string) => {
-      if (set)
-        return `[${negation}${set.replace(/\\(.)|[^-]/gu, (character, plain?: string) => quote(plain ?? character))}]`;
+      if (set) return `[${negation && "^/"}${set.replace(/(\\?[^])(?:-(\\?[^]))?/gu, toRange)}]`;
       if (part === "*") return "[^/]*";
       if (part === "?") return "[^/]";
       return quote(escaped ?? part);
     },
   );
+}
+
+/** One that ends before it begins, such as `a-Z`, has no characters. */
+function toRange(_: string, first: string, last = first): string {
+  const [from, to] = [first, last].map((character) => character.replace(/^\\(?=[^])/u, ""));
+  return from!.codePointAt(0)! > to!.codePointAt(0)! ? "" : `${quote(from!)}-${quote(to!)}`;
 }
 
 const quote = (character: string) => `\\u{${character.codePointAt(0)!.toString(16)}}`;

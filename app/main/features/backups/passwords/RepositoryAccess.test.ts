@@ -8,6 +8,7 @@ import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { type CloudProvider, type CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import { ResticClient } from "../programs/ResticClient.ts";
 import { RepositoryAccess } from "./RepositoryAccess.ts";
+import { getResticPasswordForRepo, setResticPasswordForRepo } from "./resticPasswords.ts";
 
 const hour = 3_600_000;
 const ignore = () => {};
@@ -15,6 +16,8 @@ const logger = { info: ignore, warn: ignore, child: () => logger } as unknown as
 
 let folder: string;
 let messages: EventEmitter;
+let records: Map<string, unknown>;
+let userData: AccountsFloor["userData"];
 /** Where the window answers the question that it shows. */
 let question: string | undefined;
 
@@ -27,6 +30,14 @@ function sendIPCEvent(channel: string, ...[, replyChannel]: unknown[]): void {
 
 beforeEach(() => {
   messages = new EventEmitter();
+  records = new Map();
+  userData = {
+    get: (options: string | { name: string; defaults: unknown }, defaults?: unknown) =>
+      typeof options === "string"
+        ? (records.get(options) ?? defaults)
+        : (records.get(options.name) ?? options.defaults),
+    set: ({ name, data }: { name: string; data: unknown }) => records.set(name, data),
+  } as unknown as AccountsFloor["userData"];
   question = undefined;
   folder = mkdtempSync(join(tmpdir(), "orvel-access-"));
   vi.useFakeTimers();
@@ -38,7 +49,7 @@ afterEach(() => {
 
 const opening = { provider: "googleDrive", accountId: "1", resticRepoId: "a", loadingTitle: "" } as const;
 
-function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"], set = () => true): RepositoryAccess {
+function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"]): RepositoryAccess {
   const cloudProviders = {
     googleDrive: { getAccount: ignore, getClientId: () => "client", getValidAccessToken },
   } as unknown as CloudProviders;
@@ -49,7 +60,7 @@ function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"],
     rcloneClient: new RcloneClient({ logger, cloudProviders }),
     resticClient: new ResticClient({ logger }),
     sendIPCEvent,
-    userData: { get: (_name: unknown, defaults = {}) => defaults, set } as unknown as AccountsFloor["userData"],
+    userData,
   });
 }
 
@@ -75,13 +86,20 @@ test("an operation that takes longer than a token lasts always finds one that is
 });
 
 test("what is done stays done when the password can't be stored", async () => {
-  const access = createAccess(
-    async () => "token",
-    () => {
-      throw new Error("The disk is full");
-    },
-  );
+  const access = createAccess(async () => "token");
+  userData.set = () => {
+    throw new Error("The disk is full");
+  };
   expect(await access.withResticPasswordRetry({ ...opening, folder }, async () => "restored")).toBe("restored");
+});
+
+test("a password that the user changes while an operation runs stays the new one", async () => {
+  const access = createAccess(async () => "token");
+  const key = { ...opening, safeAccountId: opening.accountId };
+  await access.withResticPasswordRetry({ ...opening, folder }, async () =>
+    setResticPasswordForRepo(userData, key, "new"),
+  );
+  expect(getResticPasswordForRepo(userData, key)).toBe("new");
 });
 
 test("two operations that need a password ask for it one after the other", async () => {

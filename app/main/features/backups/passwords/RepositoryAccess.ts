@@ -93,14 +93,17 @@ export class RepositoryAccess {
     const { sendIPCEvent, userData } = this.#services;
     const key = { ...opening, safeAccountId: getAccountIds(opening.provider, opening.accountId).safeId };
     const defaultPassword = getDefaultPassword(userData);
-    let password = getResticPasswordForRepo(userData, key);
+    const storedPassword = getResticPasswordForRepo(userData, key);
+    let password = storedPassword;
     let hasTriedDefault = password === defaultPassword;
     let hasAsked = false;
     try {
       for (;;) {
         try {
           const result = await this.#tryPassword(opening, password, action);
-          if (opening.savePasswordOnSuccess !== false) this.#remember(key, password);
+          // The user may have changed it while the action ran.
+          const isCurrent = getResticPasswordForRepo(userData, key) === storedPassword;
+          if (opening.savePasswordOnSuccess !== false && isCurrent) this.#remember(key, password);
           return result;
         } catch (error) {
           if (!isWrongPasswordError(error)) throw error;

@@ -1,5 +1,5 @@
 import { hostname } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { StorageProvider } from "../../../../shared/constants/backup.ts";
 import { getVuzererorServicePlatform } from "../../../../shared/helpers/getVuzererorServicePlatform.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -8,6 +8,7 @@ import { processContext } from "../../../../shared/processContext.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
 import { getIgnoreFilePath } from "../ignoredFiles/getIgnoreFilePath.ts";
+import { listNeededPatterns } from "../ignoredFiles/listNeededPatterns.ts";
 import { buildPathEnv, checkSnapshotId, getRclonePath, getRepoPath, getResticPath } from "../storage/pathHelpers.ts";
 import { isWrongPasswordError } from "./isWrongPasswordError.ts";
 import { getProgramPath, rcloneSettings } from "./RcloneClient.ts";
@@ -91,12 +92,15 @@ export class ResticClient {
   ): Promise<string> {
     this.#logger.info("Creating backup with restic");
     const { machineInfo } = processContext;
+    const neededPath = join(dirname(repository.configPaths.resticPasswordPath), "needed-files.txt");
+    writeSecureFile(neededPath, listNeededPatterns(site, escapePattern).join("\n"));
     const args = [
       "--tag=orvel-backup",
       `--tag=siteId__${site.id}`,
       `--host=${getVuzererorServicePlatform()}-${hostname()}-${machineInfo?.id}`,
       "--json",
       `--exclude-file=${getIgnoreFilePath(site)}`,
+      `--exclude-file=${neededPath}`,
       ...["conf", "logs"].map((name) => `--exclude=${escapePattern(site.longPath)}/${name}`),
     ];
     let snapshotId: string | undefined;

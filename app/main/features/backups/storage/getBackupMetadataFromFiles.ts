@@ -32,7 +32,7 @@ export async function getBackupMetadataFromFiles(
   return records.flat();
 }
 
-/** Others may write to the storage too, so ids are checked. Old versions left out which account a backup is in. */
+/** Others may write to the storage too, so ids are checked. Old versions left out some of the rest. */
 function completeMetadata(value: unknown, { provider, safeAccountId }: Account): BackupMetadata {
   const record = Object(value) as Partial<BackupMetadata>;
   if (!isSnapshotId(record.snapshotId)) throw new Error("It has no valid id of a backup.");
@@ -40,10 +40,16 @@ function completeMetadata(value: unknown, { provider, safeAccountId }: Account):
   if (record.provider && !storageProviders.includes(record.provider)) throw new Error("It names an unknown provider.");
   return {
     ...(record as BackupMetadata),
+    siteName: toText(record.siteName),
+    siteDomain: toText(record.siteDomain),
+    timestamp: toText(record.timestamp),
+    ...(record.note !== undefined && { note: toText(record.note) }),
     accountId: record.accountId || safeAccountId,
     provider: record.provider || provider,
   };
 }
+
+const toText = (value: unknown) => (typeof value === "string" ? value : "");
 
 /** The newest first, and last those without a valid time. */
 export function sortBackupsByTimestamp(records: BackupMetadata[]): BackupMetadata[] {

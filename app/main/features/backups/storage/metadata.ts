@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, rm, rmdir, writeFile } from "node:fs/promises";
+import { mkdir, readdir, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { StorageProvider } from "../../../../shared/constants/backup.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { replaceFile } from "../../../../node/files/replaceFile.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { BackupMetadata } from "../../../../shared/types/BackupMetadata.ts";
 import type { RcloneClient } from "../programs/RcloneClient.ts";
@@ -25,7 +26,8 @@ export async function writeMetadataToOutbox(metadata: BackupMetadata): Promise<s
   const folder = getOutboxFolder({ ...metadata, safeAccountId: metadata.accountId });
   const path = join(folder, getMetadataFileName(metadata.snapshotId));
   await mkdir(folder, { recursive: true });
-  await writeFile(path, JSON.stringify(metadata, null, 2));
+  // A list that is loaded now uploads what lies here.
+  replaceFile(path, JSON.stringify(metadata, null, 2));
   return path;
 }
 
