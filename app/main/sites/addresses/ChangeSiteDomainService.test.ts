@@ -225,6 +225,10 @@ test("what a failed move may have taken along comes back at the site's next star
     changes = [];
   };
   await fail();
+  // Without domains, each start may bring another port.
+  globalThis.localhostRouting = true;
+  await service.change(readShop(), { old: "localhost:10004", new: "localhost:10005" });
+  globalThis.localhostRouting = false;
   await startShop();
   expect(changes).toContain("http://store.local http://shop.local");
   expect(readNotedMoves()).toBeUndefined();

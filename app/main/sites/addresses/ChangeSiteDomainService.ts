@@ -262,11 +262,13 @@ export class ChangeSiteDomainService {
       sendIPCEvent(routerIpcEvents.RESTART, !options.silent);
     };
 
-    if (options.updateSite) this.#unfinished.note(site.id, domains);
+    // An earlier move that is still unfinished stays noted, since this one does not end it.
+    const isNoted = options.updateSite && !this.#unfinished.get(site.id);
+    if (isNoted) this.#unfinished.note(site.id, domains);
     try {
       setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
     } catch (error) {
-      this.#unfinished.forget(site.id);
+      if (isNoted) this.#unfinished.forget(site.id);
       throw error;
     }
     const results = await Promise.allSettled([
@@ -280,11 +282,11 @@ export class ChangeSiteDomainService {
       // What the end of the application cuts short is finished at the site's next start.
       if (!globalThis.quitFlags.willQuitApp) {
         setDomain({ domain, multiSiteDomains });
-        if (options.updateSite && !(await this.#mayName(site, domains.new))) this.#unfinished.forget(site.id);
+        if (isNoted && !(await this.#mayName(site, domains.new))) this.#unfinished.forget(site.id);
       }
       throw ownFailure;
     }
-    if (options.updateSite) this.#unfinished.forget(site.id);
+    if (isNoted) this.#unfinished.forget(site.id);
     const durationMs = Math.round(performance.now() - startMs);
     this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
     if (isStored) {
