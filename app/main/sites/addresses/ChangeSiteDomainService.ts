@@ -13,8 +13,10 @@ import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import type { Protocol } from "./addressForms.ts";
 import { findAddresses } from "./findAddresses.ts";
+import { editHtaccess } from "../wordpress/editHtaccess.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { moveAddress } from "./moveDomain.ts";
+import { moveOwnNames } from "./ownNames.ts";
 import { replaceOwnPort } from "./replaceOwnPort.ts";
 import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
 import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
@@ -323,6 +325,7 @@ export class ChangeSiteDomainService {
         addonFailure = error;
       });
       await new SearchReplacerWPConfigDomain(change).run();
+      await editHtaccess(site, (rules) => moveOwnNames(rules, domains.old, domains.new));
       await write((address) => database.replaceAddress(address));
     } catch (error) {
       // Whatever has moved already, with these WordPress answers where it did, and a second try finds it there.
