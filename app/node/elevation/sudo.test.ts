@@ -95,6 +95,19 @@ test.runIf(process.platform === "linux")(
   },
 );
 
+test.runIf(process.platform === "linux")("what nobody needs any more does not wait for somebody's answer", async () => {
+  vi.spyOn(process, "getuid").mockReturnValue(1000);
+  const needed = new AbortController();
+  const answer = join(folder, "answer");
+  install("pkexec", `until [ -e '${answer}' ]; do /bin/sleep 0.05; done`);
+  const open = sudo("echo", ["a certificate"]);
+  const waiting = askFor({ announce: () => {}, signal: needed.signal }, () => sudo("echo", ["domains"]));
+  needed.abort();
+  await expect(waiting).rejects.toThrow("aborted");
+  writeFileSync(answer, "");
+  await open;
+});
+
 test("no name of a variable reaches the shell unchecked", async () => {
   await expect(sudo("true", [], { env: { "A=1;reboot;B": 1 } })).rejects.toThrow("name of a variable");
 });

@@ -61,14 +61,22 @@ export async function sudo(
   const elevate = isWindows ? elevateOnWindows : process.platform === "darwin" ? elevateOnMacOs : elevateOnLinux;
   const fullLine = variables.toReversed().join("") + line;
   const purpose = purposes.getStore();
+  const turn = turns.run("prompt", async () => {
+    purpose?.signal.throwIfAborted();
+    purpose?.announce();
+    const signals = [end.signal, AbortSignal.timeout(timeLimitMs), ...(purpose ? [purpose.signal] : [])];
+    return await elevate(fullLine, manifest.productName, AbortSignal.any(signals));
+  });
   try {
-    return await turns.run("prompt", async () => {
-      purpose?.signal.throwIfAborted();
-      purpose?.announce();
-      const signals = [end.signal, AbortSignal.timeout(timeLimitMs), ...(purpose ? [purpose.signal] : [])];
-      return await elevate(fullLine, manifest.productName, AbortSignal.any(signals));
-    });
+    // The prompt before this one may stay open for long.
+    return await (purpose ? Promise.race([turn, rejectOnAbort(purpose.signal)]) : turn);
   } catch (error) {
     throw error instanceof ExecError ? new SudoError(error) : error;
   }
+}
+
+function rejectOnAbort(signal: AbortSignal): Promise<never> {
+  const { promise, reject } = Promise.withResolvers<never>();
+  signal.addEventListener("abort", () => reject(signal.reason as Error), { once: true });
+  return promise;
 }

@@ -1,9 +1,10 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { ErrorHandlerService } from "../../platform/app/ErrorHandlerService.ts";
+import { adaptHtaccess } from "../importers/adaptHtaccess.ts";
 import { RouterPaths } from "../router/RouterPaths.ts";
 import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../siteProvisioner/testing/SiteFixture.ts";
@@ -225,6 +226,10 @@ test("what a failed move may have taken along comes back at the site's next star
     changes = [];
   };
   await fail();
+  // Without domains, each start may bring another port.
+  globalThis.localhostRouting = true;
+  await service.change(readShop(), { old: "localhost:10004", new: "localhost:10005" });
+  globalThis.localhostRouting = false;
   await startShop();
   expect(changes).toContain("http://store.local http://shop.local");
   expect(readNotedMoves()).toBeUndefined();
@@ -239,6 +244,19 @@ test("only an equal domain leaves all as it is", async () => {
   await service.change(shop, { old: "shop.local", new: "shop.local" });
   expect(changes).toEqual([]);
   expect(fixture.news).toEqual(["shop provisioning", "shop running"]);
+});
+
+test("rules for Apache that an import has made for the site's own pages follow it", async () => {
+  const path = join(shop.paths.webRoot, ".htaccess");
+  const writeRules = (domain: string) =>
+    adaptHtaccess("RewriteCond %{HTTP_REFERER} !^http://bakery\\.example/\nRewriteRule \\.jpg$ - [F]\n", {
+      oldDomain: "bakery.example",
+      oldFolder: "",
+      newDomain: domain,
+    });
+  fixture.write({ [path]: writeRules("shop.local") });
+  await askFor("store.local");
+  expect(readFileSync(path, "utf8")).toBe(writeRules("store.local"));
 });
 
 test("a site without WordPress has no addresses to move", async () => {

@@ -13,8 +13,10 @@ import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import type { Protocol } from "./addressForms.ts";
 import { findAddresses } from "./findAddresses.ts";
+import { editHtaccess } from "../wordpress/editHtaccess.ts";
 import { findWpConfig } from "../wordpress/findWpConfig.ts";
 import { moveAddress } from "./moveDomain.ts";
+import { moveOwnNames } from "./ownNames.ts";
 import { replaceOwnPort } from "./replaceOwnPort.ts";
 import { SearchReplacerWPConfigDomain } from "./SearchReplacerWPConfigDomain.ts";
 import { SearchReplacerWPDatabaseDomain } from "./SearchReplacerWPDatabaseDomain.ts";
@@ -262,11 +264,13 @@ export class ChangeSiteDomainService {
       sendIPCEvent(routerIpcEvents.RESTART, !options.silent);
     };
 
-    if (options.updateSite) this.#unfinished.note(site.id, domains);
+    // An earlier move that is still unfinished stays noted, since this one does not end it.
+    const isNoted = options.updateSite && !this.#unfinished.get(site.id);
+    if (isNoted) this.#unfinished.note(site.id, domains);
     try {
       setDomain({ domain: domains.new, multiSiteDomains: movedDomains });
     } catch (error) {
-      this.#unfinished.forget(site.id);
+      if (isNoted) this.#unfinished.forget(site.id);
       throw error;
     }
     const results = await Promise.allSettled([
@@ -280,11 +284,11 @@ export class ChangeSiteDomainService {
       // What the end of the application cuts short is finished at the site's next start.
       if (!globalThis.quitFlags.willQuitApp) {
         setDomain({ domain, multiSiteDomains });
-        if (options.updateSite && !(await this.#mayName(site, domains.new))) this.#unfinished.forget(site.id);
+        if (isNoted && !(await this.#mayName(site, domains.new))) this.#unfinished.forget(site.id);
       }
       throw ownFailure;
     }
-    if (options.updateSite) this.#unfinished.forget(site.id);
+    if (isNoted) this.#unfinished.forget(site.id);
     const durationMs = Math.round(performance.now() - startMs);
     this.#logger.info("A site has moved.", { siteId: site.id, ...domains, durationMs });
     if (isStored) {
@@ -321,6 +325,7 @@ export class ChangeSiteDomainService {
         addonFailure = error;
       });
       await new SearchReplacerWPConfigDomain(change).run();
+      await editHtaccess(site, (rules) => moveOwnNames(rules, domains.old, domains.new));
       await write((address) => database.replaceAddress(address));
     } catch (error) {
       // Whatever has moved already, with these WordPress answers where it did, and a second try finds it there.

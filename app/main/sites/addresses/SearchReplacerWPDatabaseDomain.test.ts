@@ -110,10 +110,15 @@ test("of a network all names below the domain move, each once, and no others", a
   expect(queries.at(-1)).toContain("UPDATE ```;xblogs`");
 });
 
-test("a network whose sites have their new names already gives them no further ones", async () => {
-  const { commands, queries } = await run({ newDomain: "my.one.test" }, "my.one.test\t/\nblog.my.one.test\t/");
-  expect(commands[0]).toBe("search-replace --all-tables-with-prefix http://one.test http://my.one.test");
-  expect([commands.length, queries.length]).toEqual([4, 1]);
+test("a network whose sites have their new names already gets only its links moved", async () => {
+  // As after a move that has failed before it came to the names, and is taken back.
+  const rows = "my.one.test\t/\nblog.my.one.test\t/\nshop.my.one.test\t/\nshop.one.test\t/\nphone.test\t/";
+  const { commands, queries } = await run({ newDomain: "my.one.test" }, rows);
+  expect(commands.filter((_, index) => index % 4 === 0)).toEqual([
+    "search-replace --all-tables-with-prefix http://blog.one.test http://blog.my.one.test",
+    "search-replace --all-tables-with-prefix http://one.test http://my.one.test",
+  ]);
+  expect([commands.length, queries.length]).toEqual([8, 1]);
 });
 
 test("nothing is reported as moved that was not", async () => {

@@ -104,10 +104,15 @@ export class SearchReplacerWPDatabaseDomain {
     // The main site is one of them.
     if (subSiteURLs.length === 0) throw new Error("The sites of this network could not be read.");
     const subSiteHosts = subSiteURLs.filter((url) => URL.canParse(url)).map((url) => url.split("/")[2]!);
-    // They get their names last of all. When an earlier attempt has come that far, they must not move once more.
+    // They get their names last of all. When an earlier attempt has come that far, or one that has not is taken back, they
+    // must not move once more. Links may still have the other names.
     const areRenamed = subSiteHosts.includes(newDomain) && !subSiteHosts.includes(oldDomain);
+    const otherNames = subSiteHosts.map((host) => moveDomain(host, newDomain, oldDomain));
     // Several may share a domain.
-    const hosts = new Set([oldDomain, ...(areRenamed ? [] : subSiteHosts)]);
+    const hosts = new Set([
+      oldDomain,
+      ...(areRenamed ? otherNames.filter((host) => !subSiteHosts.includes(host)) : subSiteHosts),
+    ]);
     const move = (host: string) => moveDomain(host, oldDomain, newDomain);
     const staying = [...hosts].filter((host) => move(host) === host);
     const taken = staying.find((host) => [...hosts].some((other) => other !== host && move(other) === host));

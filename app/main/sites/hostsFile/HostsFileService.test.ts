@@ -18,6 +18,7 @@ import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { DesktopShell } from "../../../shell/shell.ts";
 import type { Env } from "../../platform/env.ts";
 import { createServiceContainer } from "../../start/createServiceContainer.ts";
+import { closeDomainPrompts } from "./domainPrompts.ts";
 import { HostsFileService } from "./HostsFileService.ts";
 
 let folder: string;
@@ -132,6 +133,25 @@ test("whoever looks at the file can wait for the updates that were asked for", a
   void HostsFileService.maybeUpdate(toSites("a.local"));
   await HostsFileService.settled();
   expect(readFileSync(hostsFilePath, "utf8")).toContain("a.local");
+});
+
+test("nobody who looks at the file waits for a prompt that stays open", async () => {
+  writeFileSync(hostsFilePath, "");
+  answerPrompt('exec tail -f "$0"');
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const update = HostsFileService.maybeUpdate(toSites("a.local"));
+    const look = HostsFileService.settled();
+    await vi.advanceTimersByTimeAsync(750);
+    await vi.waitUntil(() => notified.mock.calls.length > 0);
+    await vi.advanceTimersByTimeAsync(5000);
+    await expect(look).resolves.toBeUndefined();
+    closeDomainPrompts();
+    await update;
+  } finally {
+    closeDomainPrompts();
+    vi.useRealTimers();
+  }
 });
 
 test("whoever has refused is not asked again until they want it", async () => {

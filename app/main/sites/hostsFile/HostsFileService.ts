@@ -23,6 +23,8 @@ interface Request {
 const logger = orvelLogger.child({ thread: "main", class: "HostsFileService" });
 /** Each restart of the router asks for an update. Those that come within this time become one. */
 const debounceMs = 750;
+/** Long enough for an update without a prompt, or with a quick answer. */
+const settlingMs = 5000;
 
 /** Keeps the lines of the system's hosts file that lead browsers from the sites' domains to this machine. */
 export class HostsFileService {
@@ -48,9 +50,15 @@ export class HostsFileService {
     return request.result.promise;
   }
 
-  /** Done when the file is as it will stay, whatever has become of the updates that were asked for until now. */
+  /**
+   * Done when the updates that were asked for until now are over, whatever has become of them. A prompt may stay open for
+   * long, so nobody waits for it: meanwhile the file is as it is.
+   */
   static async settled(): Promise<void> {
-    await HostsFileService.#latestUpdate?.catch(() => undefined);
+    const { promise: patience, resolve: losePatience } = Promise.withResolvers<void>();
+    const timer = setTimeout(losePatience, settlingMs);
+    await Promise.race([HostsFileService.#latestUpdate?.catch(() => undefined), patience]);
+    clearTimeout(timer);
   }
 
   static async #update(

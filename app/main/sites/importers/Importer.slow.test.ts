@@ -174,7 +174,10 @@ test("a feature enters the importer for its backups, and who gives no password g
   let hasPassword = true;
   class BackupImporter extends ImporterOrvelSiteBackup {
     protected override async restoreSnapshot(targetDir: string): Promise<void> {
-      fixture.write({ [join(targetDir, "app/public/index.php")]: "From the cloud" });
+      fixture.write({
+        [join(targetDir, "app/public/index.php")]: "From the cloud",
+        [join(targetDir, "notes.txt")]: "",
+      });
       if (!hasPassword) throw new Error("Backup password entry cancelled");
       fixture.write({ [join(targetDir, "app/sql/orvel-backup-addon-database-dump.sql")]: "CREATE TABLE a" });
     }
@@ -191,6 +194,9 @@ test("a feature enters the importer for its backups, and who gives no password g
   const other = { siteName: "Other", siteDomain: "other.local", sitePath: join(fixture.folder, "other") };
   expect(await service.run({ ...settings, ...other })).toBeUndefined();
   expect(existsSync(other.sitePath)).toBe(false);
+  fixture.write({ [join(other.sitePath, "diary.txt")]: "Mine" });
+  expect(await service.run({ ...settings, ...other })).toBeUndefined();
+  expect(readdirSync(other.sitePath)).toEqual(["diary.txt"]);
   expect(Object.values(fixture.services.siteData.getSites()).map(({ name }) => name)).toEqual(["Shop"]);
 });
 

@@ -191,13 +191,8 @@ export abstract class Importer {
     };
     let missingBytes: number | undefined;
     try {
-      await mkdir(longPath, { recursive: true, mode: 0o700 });
-      this.originPath ??= await mkdtemp(join(longPath, ".import-"));
-      // In people's own folder, nothing else is new yet.
-      if (!this.existingSite && !this.#newPlaces.includes(longPath)) {
-        this.services.unfinishedSites.noteNewPlaces(this.site, [this.originPath]);
-      }
-      const job: UnpackJob = { archivePath: this.archivePath, folder: this.originPath, siteId: id, message };
+      const folder = await this.createOrigin();
+      const job: UnpackJob = { archivePath: this.archivePath, folder, siteId: id, message };
       ({ missingBytes } = await runWorker<UnpackResult>(workerPath, job, {}, this.#cancellation.signal));
     } catch (error) {
       this.checkCancelled();
@@ -211,6 +206,18 @@ export abstract class Importer {
       // Some external drives have no rights.
       this.logger.warn("Other users of this machine may be able to read the site.", { error }),
     );
+  }
+
+  /** Gives the folder for what the site brings along, until all of it can get to its place. */
+  protected async createOrigin(): Promise<string> {
+    const { longPath } = this.site;
+    await mkdir(longPath, { recursive: true, mode: 0o700 });
+    this.originPath ??= await mkdtemp(join(longPath, ".import-"));
+    // In people's own folder, nothing else is new yet.
+    if (!this.existingSite && !this.#newPlaces.includes(longPath)) {
+      this.services.unfinishedSites.noteNewPlaces(this.site, [this.originPath]);
+    }
+    return this.originPath;
   }
 
   /**

@@ -31,19 +31,18 @@ export class ImporterOrvelExport extends Importer {
   }
 
   async moveFiles(): Promise<void> {
-    const { longPath } = this.site;
-    const origin = this.originPath!;
-    const names = await readdir(origin);
-    await this.clearSiteFolder(names);
-    for (const name of names) await this.place(join(origin, name), join(longPath, name));
+    await this.placeFiles();
     await this.#setOldTemplatesAside();
   }
 
-  /** `newNames` are those of the files and folders that come. */
-  protected async clearSiteFolder(newNames: string[]): Promise<void> {
+  /** They take the place of all that is in the site's folder. */
+  protected async placeFiles(): Promise<void> {
     const { longPath } = this.site;
-    const names = new Set([...(await readdir(longPath)), ...newNames]);
-    await this.clearPlaces([...names].map((name) => join(longPath, name)));
+    const origin = this.originPath!;
+    const names = await readdir(origin);
+    const allNames = new Set([...(await readdir(longPath)), ...names]);
+    await this.clearPlaces([...allNames].map((name) => join(longPath, name)));
+    for (const name of names) await this.place(join(origin, name), join(longPath, name));
   }
 
   /** Older versions had other templates, and named their services differently. */

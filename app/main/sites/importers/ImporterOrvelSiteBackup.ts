@@ -1,14 +1,13 @@
 import { existsSync } from "node:fs";
-import { mkdir, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { rm } from "node:fs/promises";
+import { join, relative } from "node:path";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 
 const dumpName = "orvel-backup-addon-database-dump.sql";
 
 /**
- * For a backup in the cloud, whose files get into the site's folder without an archive. The feature that makes backups
- * knows how to fetch them.
+ * For a backup in the cloud, whose files come without an archive. The feature that makes backups knows how to fetch them.
  */
 export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
   /**
@@ -21,15 +20,14 @@ export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
     const { siteData, siteProgress, userData } = this.services;
     const { id, longPath } = this.site;
     siteProgress.show(id, "Restoring snapshot files");
-    await mkdir(longPath, { recursive: true, mode: 0o700 });
-    await this.clearSiteFolder([]);
+    const origin = await this.createOrigin();
     try {
-      await this.restoreSnapshot(longPath);
+      await this.restoreSnapshot(origin);
     } catch (error) {
       if ((error as Error).message === "Backup password entry cancelled") this.cancel();
       throw error;
     }
-    if (!existsSync(this.#dump)) {
+    if (!existsSync(join(origin, relative(longPath, this.#dump)))) {
       throw new Error(`Uh oh! Trouble importing site. Missing database export at ${this.#dump}`);
     }
     const { backupHistory } = readSettings(userData, "new-site-defaults");
@@ -39,7 +37,9 @@ export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
     }
   }
 
-  override async moveFiles(): Promise<void> {}
+  override async moveFiles(): Promise<void> {
+    await this.placeFiles();
+  }
 
   override async importSQL(): Promise<void> {
     this.services.siteProgress.show(this.site.id, "Importing Database");

@@ -1,5 +1,6 @@
 import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
 import { createPattern } from "../addresses/addressForms.ts";
+import { formatOwnNames } from "../addresses/ownNames.ts";
 
 interface Move {
   oldDomain: string;
@@ -52,11 +53,10 @@ export function adaptHtaccess(rules: string, { oldDomain, oldFolder, newDomain }
 
 /** Some rules are only for the site's own visitors, or for pages that show its pictures. */
 function addOwnNames(rules: string, domain: string, newDomain: string): string {
-  const ownNames = `${newDomain.replaceAll(".", "\\.")}|localhost(?::\\d+)?`;
   const names = new RegExp(`((?<=\\s"?!?)=)?(${domain})`, "gi");
   return rules.replace(/^[ \t]*(?:RewriteCond|SetEnvIf).*/gim, (line) =>
     line.replace(names, (_, isWhole: string | undefined, oldName: string) => {
-      const either = `(?:${oldName}|${ownNames})`;
+      const either = `(?:${oldName}|${formatOwnNames(newDomain)})`;
       return isWhole ? `^${either}$` : either;
     }),
   );

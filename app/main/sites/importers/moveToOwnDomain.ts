@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
-import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { quoteName } from "../siteDatabase/quoteSql.ts";
+import { editHtaccess } from "../wordpress/editHtaccess.ts";
 import { adaptHtaccess } from "./adaptHtaccess.ts";
 import type { ImporterServices } from "./importers.ts";
 import { leaveNetworkFolder, renameSubSites } from "./networkAddresses.ts";
@@ -17,7 +17,10 @@ type Services = Pick<ImporterServices, "changeSiteDomain" | "multiSite" | "siteD
 export async function moveToOwnDomain(services: Services, site: Site, isFromHosting: boolean): Promise<void> {
   const address = await readAddress(services, site);
   const oldFolder = address ? findOldFolder(site, address) : "";
-  if (address && !isFromHosting) await adaptRules(site, address.host, oldFolder);
+  if (address && !isFromHosting) {
+    const move = { oldDomain: address.host, oldFolder, newDomain: site.host };
+    await editHtaccess(site, (rules) => adaptHtaccess(rules, move));
+  }
   if (address && oldFolder) {
     if (site.multiSite) await leaveNetworkFolder(services, site, address);
     else await services.changeSiteDomain.change(site, { old: address.host + oldFolder, new: site.host }, true, false);
@@ -43,11 +46,4 @@ async function readAddress({ siteDatabase }: Services, site: Site): Promise<URL 
 function findOldFolder(site: Site, { pathname }: URL): string {
   const folder = pathname.replace(/\/+$/, "");
   return hasFolder(site, folder) ? "" : folder;
-}
-
-async function adaptRules(site: Site, oldDomain: string, oldFolder: string): Promise<void> {
-  const path = join(site.paths.webRoot, ".htaccess");
-  const rules = await readFile(path, "latin1").catch(() => "");
-  const adapted = adaptHtaccess(rules, { oldDomain, oldFolder, newDomain: site.host });
-  if (adapted !== rules) await writeFile(path, adapted, "latin1");
 }

@@ -37,6 +37,7 @@ function createService(): AddSiteService {
     analyticsV2: { value: analyticsV2 },
     siteProvisioner: { value: siteProvisioner },
     deleteSite: { value: new DeleteSiteService(fixture.services) },
+    wpCli: { value: { isInstalled: async () => false } },
   }) as Services;
   Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
   return new AddSiteService(services);
@@ -149,6 +150,20 @@ test("sites are made one after the other, each tested at its turn, and a failure
   const results = await Promise.allSettled(["First", "Second", "second", "Third"].map(add));
   expect(results.map(({ status }) => status)).toEqual(["rejected", "fulfilled", "rejected", "fulfilled"]);
   expect(running).toEqual(["First", "Second", "Third"].flatMap((name) => [`${name} begins`, `${name} ends`]));
+});
+
+test("a site without WordPress says so at each start, unless it has been stopped at once", async () => {
+  fixture.addSite("old");
+  fixture.services.userData.set("unfinished-wordpress", { old: true });
+  service.listen();
+  const start = async () => {
+    fixture.messages.emit("siteStarted", { id: "old" });
+    await fixture.services.siteQueue.run("old", async () => {});
+    return fixture.news;
+  };
+  expect(await start()).toEqual([]);
+  fixture.running.add("old");
+  expect(await start()).toEqual(["old wordpress_install_error"]);
 });
 
 test("add-ons change the new site's record, and only the usual screens are counted", async () => {

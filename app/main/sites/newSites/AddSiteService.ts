@@ -163,12 +163,13 @@ export class AddSiteService {
 
   /** Without this, the site would seem to work after its next start. People may have installed WordPress themselves. */
   async #showMissingWordPress(id: string): Promise<void> {
-    const { sendIPCEvent, siteData, siteQueue, wpCli } = this.#services;
+    const { sendIPCEvent, siteData, siteProcessManager, siteQueue, wpCli } = this.#services;
     if (!this.#incomplete.get(id)) return;
     // Whoever starts the site has yet to say that it runs.
     await siteQueue.run(id, async () => {
       const site = siteData.getSite(id);
-      if (!site) return;
+      // It may have been stopped or deleted meanwhile.
+      if (!site || !siteProcessManager.hasRunningProcess(site)) return;
       if (await wpCli.isInstalled(site)) this.#incomplete.forget(id);
       else sendIPCEvent("updateSiteStatus", id, "wordpress_install_error");
     });
