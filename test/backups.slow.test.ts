@@ -70,12 +70,16 @@ const restore = (snapshotId: string) =>
 
 test("a site gets back its database, themes and uploads", async () => {
   change("old");
+  wpEval(`global $wpdb; $wpdb->query("CREATE PROCEDURE sale() SELECT 'it''s open; come in'");`);
+  wpEval(`global $wpdb; $wpdb->query("CREATE EVENT closing ON SCHEDULE EVERY 1 DAY DO SET @open = 0");`);
   await askLikeWindow(mainWindow, "backup:createBackup", { site: shop, ...account, note: "Before the sale" });
   change("new");
   const [backup] = await listBackups();
   expect(backup).toMatchObject({ siteName: "shop", note: "Before the sale" });
   await restore(backup!.snapshotId);
   expect(readContent()).toEqual(["old", "old", "old.jpg"]);
+  expect(wpEval('global $wpdb; echo $wpdb->get_var("CALL sale()");')).toBe("it's open; come in");
+  expect(wpEval('global $wpdb; echo $wpdb->get_var("SHOW EVENTS");')).toBe("local");
   expect((await findSite(orvel, "shop")).status).toBe("running");
 }, 60_000);
 

@@ -98,7 +98,7 @@ async function storeSite<Result>(
 ): Promise<Result> {
   const { siteDatabase, siteProgress } = services;
   siteProgress.show(site.id, "Creating database dump");
-  await siteDatabase.dump(site, join(site.longPath, dumpPath));
+  await siteDatabase.dump(site, join(site.longPath, dumpPath), { hasRoutines: true });
   const label = "Creating backup";
   siteProgress.show(site.id, label);
   const recordPath = join(site.longPath, siteRecordName);

@@ -155,7 +155,8 @@ export class DeleteSiteService {
       requireSiteFolder(site);
       await runOnlyDatabase(this.#services, site, async () => {
         isRunning = true;
-        await siteDatabase.dump(site);
+        // Nothing else keeps them.
+        await siteDatabase.dump(site, undefined, { hasRoutines: true });
       });
     } catch (error) {
       // Whoever keeps the files counts on the dump among them, and can make room for it.

@@ -41,10 +41,12 @@ const mariaDbAccountTables = [
  */
 const brokenViewRows = "TABLES WHERE TABLE_TYPE = 'VIEW' AND TABLE_ROWS IS NULL AND TABLE_COMMENT LIKE 'View ''%'";
 
-/** The program to dump with and the folder of its `my.cnf`. Counts only when both are there. */
 interface DumpOptions {
+  /** The program to dump with. Counts only together with `dbConfigPath`, the folder of its `my.cnf`. */
   mysqlDumpPath?: string;
   dbConfigPath?: string;
+  /** Adds stored routines and events. Servers of hosting platforms often refuse these, so only dumps for sites here have them. */
+  hasRoutines?: boolean;
 }
 
 /** Works on the databases of sites with the sites' own client programs, which find server and password in `my.cnf`. */
@@ -75,7 +77,14 @@ export class SiteDatabaseService {
       requireSiteFolder(site);
       const file = destination ?? join(site.paths.sql, `${database}.sql`);
       const write = (...extraOptions: string[]) =>
-        writeDump({ program, configPath, database, extraOptions, sqlFolder: site.paths.sql, file });
+        writeDump({
+          program,
+          configPath,
+          database,
+          extraOptions: [...(options.hasRoutines ? ["--routines", "--events"] : []), ...extraOptions],
+          sqlFolder: site.paths.sql,
+          file,
+        });
       try {
         await write();
       } catch (error) {
