@@ -42,6 +42,7 @@ test.concurrent.each([
   ["anywhere", "wp-content/cache", "# a.log", "", "  *.log  "],
   ["at any depth", "wp-content/**/photo.jpg", "**/node_modules/**"],
   ["with exceptions", "app/**", "!wp-content", "*.log", "!notes/a.log"],
+  ["with exceptions in a folder", "app/public/*", "!app/public/wp-content", "."],
   ["with odd names", "old \\[1\\]", "price $$5.txt", "?nï.txt"],
   ["with ranges", "old [0-9]/", "[^ab]*.txt", "photo", "[b-A]*", "notes[^x]a.log", "[^z-a].log"],
   ["with variables", "$ORVEL_TEST_NAME", "/b.txt", "./a.log"],

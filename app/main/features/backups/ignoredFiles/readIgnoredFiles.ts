@@ -29,7 +29,10 @@ function readPattern(line: string): Pattern {
   const isNegated = line.startsWith("!");
   const pattern = toSlashes(expandVariables(isNegated ? line.slice(1) : line));
   const names = pattern.split("/").filter((name) => name && name !== ".");
-  const path = names.map((name) => (name === "**" ? "(?:[^/]+/)*" : `${toExpression(name)}(?:/|$)`)).join("");
+  // For restic this is a file with that name, which is nowhere.
+  if (names.length === 0 && !pattern.startsWith("/")) return { isNegated, expression: /(?!)/ };
+  // A folder is not what is in it: people leave out `app/*` and take back a part of that.
+  const path = names.map((name) => (name === "**" ? "(?:[^/]+/)*" : `(?=[^/])${toExpression(name)}(?:/|$)`)).join("");
   return { isNegated, expression: new RegExp(`${pattern.startsWith("/") ? "^/" : "(?:^|/)"}${path}`, "u") };
 }
 
