@@ -11,6 +11,7 @@ import { writeSecureFile } from "../../../node/files/writeSecureFile.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
+import { tellLinkedContent } from "../../sites/siteArchive/tellLinkedContent.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
 import { duringOperation } from "./programs/duringOperation.ts";
@@ -22,7 +23,7 @@ import { getMetadataPath } from "./storage/pathHelpers.ts";
 
 export type BackupServices = Pick<
   SitesFloor,
-  "siteChanges" | "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData"
+  "sendIPCEvent" | "siteChanges" | "siteData" | "siteDatabase" | "siteProgress" | "siteQueue" | "userData"
 >;
 
 type BackupRequest = StorageAccount & { note?: string | undefined };
@@ -37,6 +38,7 @@ export async function createBackup(
   const { siteChanges, siteData, siteProgress, siteQueue } = services;
   const { access, rcloneClient, resticClient } = tools;
   const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
+  tellLinkedContent(services, site);
   await duringOperation(async (folder) => {
     const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
     const store = (repository: Repository) =>

@@ -4,6 +4,7 @@ import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import { tellLinkedContent } from "../../sites/siteArchive/tellLinkedContent.ts";
 import { removeUnfinishedArchives, writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
@@ -57,6 +58,7 @@ export class ExportSiteService {
       await siteQueue.run(id, async () => {
         // The window's copy may be out of date.
         const current = findSite(siteData, id);
+        tellLinkedContent(this.#services, current);
         await siteProgress.during(id, "exporting", "Exporting site", () =>
           writeSiteArchive(this.#services, current, { outputPath, filter }),
         );

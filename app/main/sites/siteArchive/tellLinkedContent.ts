@@ -1,0 +1,28 @@
+import { lstatSync } from "node:fs";
+import { join, relative } from "node:path";
+import type { Site } from "../../../shared/models/Site.ts";
+import { holds, toRealPath } from "../registry/siteFolders.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
+
+const contentFolders = ["", ...["", "plugins", "themes", "uploads"].map((name) => join("wp-content", name))];
+
+/**
+ * Backups and archives hold the links in a site's folder, not what these lead to. Whoever keeps a site's content elsewhere
+ * has to know that before they count on one.
+ */
+export function tellLinkedContent({ sendIPCEvent }: Pick<SitesFloor, "sendIPCEvent">, site: Site): void {
+  const { id, longPath, paths } = site;
+  const links = contentFolders
+    .map((name) => join(paths.webRoot, name))
+    .filter((path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink())
+    .filter((path) => !holds(toRealPath(longPath), toRealPath(path)));
+  if (links.length === 0) return;
+  const places = links.map((path) => `${relative(longPath, path)} leads to ${toRealPath(path)}`).join(", ");
+  sendIPCEvent("showSiteBanner", {
+    siteID: id,
+    id: "linked-content",
+    title: "Heads-up!",
+    message: `Backups and exports of this site leave out files that lie elsewhere: ${places}. Keep a copy of them yourself.`,
+    variant: "warning",
+  });
+}
