@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync 
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { getTransferFile } from "./databaseCommands.ts";
 import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
@@ -120,7 +121,7 @@ test.each<[string, () => unknown, string]>([
   expect(readEnvironment()).toEqual(old);
   expect(connected.banners.at(-1)!.message).toContain(reason);
   expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
-  expect(listPrivateFiles()).not.toContain("autoload.sql");
+  expect(listPrivateFiles().join()).not.toContain("autoload");
 });
 
 test("a push that fails takes nothing that the environment got during the upload", async () => {
@@ -140,14 +141,14 @@ test("a push that fails takes nothing that the environment got during the upload
   expect(readEnvironment()).toEqual({ database, configuration });
 });
 
-test("a push from another computer doesn't take away the backup that this one still needs", async () => {
+test("pushes from two computers at once take neither the dump nor the backup of each other", async () => {
   await getGateway().slowDown(2);
   const upload = pushes.uploadFilesToRemote.bind(pushes);
   let other: Promise<unknown> | undefined;
   vi.spyOn(pushes, "uploadFilesToRemote").mockImplementation(async (request) => {
     const output = await upload(request);
     const text = "-- No WordPress\n";
-    connected.writeRemote("_velprivate/autoload.sql", text);
+    connected.writeRemote(getTransferFile("other"), text);
     const replacement = { dumpSizeBytes: text.length, prefix: undefined };
     const addresses = [{ old: "//shop.local", new: "//harbourbakery.veltrane.example" }];
     other = openDatabase()
@@ -156,9 +157,19 @@ test("a push from another computer doesn't take away the backup that this one st
     while (!readFileSync(connected.databasePath, "utf8").startsWith("-- No")) await delay(5);
     return output;
   });
-  expect(await push()).toBe(false);
-  expect(connected.banners.at(-1)!.message).toContain("somebody else may be pushing too");
+  expect(await push()).toBe(true);
   expect(await other).toMatchObject({ outcome: "restored" });
+  expectNewDatabase();
+  expect(connected.readRemote("_velprivate", "orvel-backup.sql").trimEnd()).toBe(old.database);
+});
+
+test("of several who find what a dead session has left, one puts the database back", async () => {
+  connected.writeRemote("_velprivate/orvel-backup.sql", old.database);
+  connected.writeRemote("_velprivate/orvel-push.running", "old_ dead\n");
+  setAge(10);
+  await getGateway().slowDown(0.5);
+  const outcomes = await Promise.all(Array.from({ length: 16 }, () => openDatabase("dead").learnOutcome()));
+  expect(new Set(outcomes)).toEqual(new Set(["restored"]));
   expect(readEnvironment()).toEqual(old);
 });
 
