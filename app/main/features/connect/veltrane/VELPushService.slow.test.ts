@@ -173,6 +173,13 @@ test("of several who find what a dead session has left, one puts the database ba
   expect(readEnvironment()).toEqual(old);
 });
 
+test("a push whose line was lost is found out after somebody else has pushed too", async () => {
+  expect(await push()).toBe(true);
+  const [, id] = connected.readRemote("_velprivate", "orvel-push.pushed").trim().split(" ");
+  expect(await push()).toBe(true);
+  expect(await openDatabase(id).learnOutcome()).toBe("pushed");
+});
+
 test("a replacement goes on when the line is lost, and its success is found out", async () => {
   await getGateway().cutConnection(3, 10);
   expect(await push()).toBe(true);

@@ -51,7 +51,7 @@ function findPlaces(installName: string) {
     note: `${folder}/orvel-push.running`,
     /** Is there while somebody ends what another one has left. */
     heir: `${folder}/orvel-push.heir`,
-    /** Followed by the outcome: tells it to whoever has lost the connection. */
+    /** Followed by the outcome: tells it to whoever has lost the connection. Holds the latest notes. */
     result: `${folder}/orvel-push`,
   };
 }
@@ -76,6 +76,7 @@ function defineFunctions(installName: string): string {
     };
     finish() {
       kill $holder;
+      head -n 99 ${result}.$1 >> ${note};
       mv -f ${note} ${result}.$1;
       rm -f ${oldConfiguration};
     } 2> /dev/null;
