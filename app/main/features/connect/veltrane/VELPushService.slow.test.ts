@@ -92,6 +92,13 @@ async function endSession(): Promise<void> {
   setAge(1);
 }
 
+async function fillDiskInReplacement(): Promise<void> {
+  await getGateway().slowDown(1);
+  await replacementBegins();
+  await delay(300);
+  await getGateway().fillDisk();
+}
+
 async function replacementBegins(): Promise<void> {
   const note = join(connected.remotePath, "_velprivate", "orvel-push.running");
   while (!statSync(note, { throwIfNoEntry: false })?.size) await delay(5);
@@ -114,6 +121,7 @@ test.each<[string, () => unknown, string]>([
   ["the line is lost before the replacement", () => getGateway().cutConnection(3), lost],
   ["the backup fills the disk", () => getGateway().fillDisk(20_000), "The disk there may be full."],
   ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
+  ["the disk is full in the middle", () => void fillDiskInReplacement(), "can't use the new database"],
   ["the session ends in the middle", () => void endSession(), lost],
 ])("the environment is what it was when %s", async (_case, prepare, reason) => {
   await prepare();

@@ -152,7 +152,10 @@ function createExportCommand(installName: string, step: string): string {
     exit $code`);
 }
 
-/** Needs the new dump. Writes the outcome, and then why it is not the wanted one. */
+/**
+ * Needs the new dump. Writes the outcome, and then why it is not the wanted one. The dump makes room for the old database if
+ * that has to come back.
+ */
 export function createReplaceCommand(installName: string, replacement: Replacement): string {
   const { backup, configuration, getDump, note, oldConfiguration } = findPlaces(installName);
   const { addresses, dumpSizeBytes, id, prefix } = replacement;
@@ -184,7 +187,7 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
     prefix=$(wp config get table_prefix);
     if reason=$( { ${preparations.join(" && ")}; } 2>&1); then
       if reason=$( { ${steps.join(" && ")}; } 2>&1); then finish pushed; echo outcome=pushed;
-      elif put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
+      elif rm -f ${dump}; put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
       else echo outcome=broken; fi;
     else rm -f ${note} ${oldConfiguration}; fi;
     echo "$reason"`);
