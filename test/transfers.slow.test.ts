@@ -78,7 +78,7 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   });
   expect(await readSite()).toEqual(["Spelt and rye", "Hello bakers!"]);
   expect((await openAt(shop.httpPort, "http://shop.local/hello-world/")).text).toContain("<title>Hello bakers!");
-  expect(await readdir(join(remotePath, "_velprivate"))).not.toContain("autoload.sql");
+  expect((await readdir(join(remotePath, "_velprivate"))).join()).not.toContain("autoload");
   expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
 });
 
@@ -102,5 +102,5 @@ test("after a crash, the next start tells which database the platform has", asyn
     .poll(listErrors, { timeout: 30_000 })
     .toEqual(['The push of "shop" to harbourbakery was cut short. All that you have pushed is there.']);
   expect(await readFile(gateway.getDatabasePath(installName), "utf8")).toContain("Closed today");
-  expect(await readdir(privateFolder)).not.toContain("autoload.sql");
+  expect((await readdir(privateFolder)).join()).not.toContain("autoload");
 });

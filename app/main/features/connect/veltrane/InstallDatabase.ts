@@ -5,6 +5,7 @@ import {
   createBackupCommand,
   createOutcomeCommand,
   createReplaceCommand,
+  getTransferFile,
   lostConnection,
   type Outcome,
   readOutcome,
@@ -13,9 +14,6 @@ import {
 } from "./databaseCommands.ts";
 import { requireTablePrefix } from "./installNames.ts";
 import type { VELBaseService } from "./VELBaseService.ts";
-
-/** Below the folder from which it is sent, and below the public folder of the environment. */
-export const transferFile = "_velprivate/autoload.sql";
 
 /** The database has not been replaced. */
 export class ReplacementError extends Error {
@@ -71,6 +69,7 @@ export class InstallDatabase {
   /** Needs the backup. `folder` has the dump. */
   async upload(folder: string): Promise<void> {
     this.#logger.info("Uploading local database dump...");
+    const transferFile = getTransferFile(this.#replacementId);
     const request = { veltraneInstallName: this.#installName, sourceDir: folder, filePaths: [transferFile] };
     const output = await this.#connection.uploadFilesToRemote(request);
     if (!output.includes(transferFile)) throw new Error("Error while uploading the local database dump.");

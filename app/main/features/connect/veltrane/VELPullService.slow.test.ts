@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
@@ -60,8 +60,8 @@ test("the database comes with the prefix of its tables, and nothing of it is lef
     metadata: { table_prefix: "wp_" },
     oldSite: { domain: connectArgs.veltranePrimaryDomain },
   });
-  const dumps = [importData.sql![0]!, join(remotePath, "_velprivate/autoload.sql")];
-  expect(dumps.filter((path) => existsSync(path))).toEqual([]);
+  expect(existsSync(importData.sql![0]!)).toBe(false);
+  expect(readdirSync(join(remotePath, "_velprivate")).join()).not.toContain("autoload");
 });
 
 test("a pull waits for a push that is still replacing the database, and takes nothing that it has left broken", async () => {
@@ -108,7 +108,7 @@ test.each([
     { id: "pulling-error", message: expect.stringContaining(reason) as string },
   ]);
   expect(connectVel).not.toHaveBeenCalled();
-  expect(existsSync(join(connected.remotePath, "_velprivate/autoload.sql"))).toBe(false);
+  expect(readdirSync(join(connected.remotePath, "_velprivate")).join()).not.toContain("autoload");
 });
 
 test("nobody reads that a site is as it was while it could not be put back", async () => {

@@ -3,21 +3,28 @@ import { join } from "node:path";
 import { MultiSite } from "../../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import { createShortId } from "../../../../node/createShortId.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { resetWindowsPermissions } from "../../../../node/elevation/resetWindowsPermissions.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
-import { createPullCommand } from "./databaseCommands.ts";
-import { readExportedPrefix, transferFile } from "./InstallDatabase.ts";
+import { createPullCommand, getTransferFile } from "./databaseCommands.ts";
+import { readExportedPrefix } from "./InstallDatabase.ts";
 import { getDefaultDomain } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
+
+/** A dump on an environment, by its path below the public folder. */
+interface RemoteDump {
+  installName: string;
+  file: string;
+}
 
 /** Brings the files and the database of an environment on the main hosting platform into a local site. */
 export class VELPullService extends VELBaseService {
   override readonly direction = "pull";
-  /** The environments on which there may be a dump, by the ids of the sites. */
-  readonly #unfinished: UnfinishedWork<string>;
+  /** What may still be there, by the ids of the sites. */
+  readonly #unfinished: UnfinishedWork<RemoteDump>;
 
   constructor(services: ConnectServices) {
     super(services);
@@ -79,8 +86,8 @@ export class VELPullService extends VELBaseService {
     this.logger.debug(`Pulling database for site ${site.id} from ${domain}`);
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
-      const fetchDump = () => this.#fetchDump(installName, folder);
-      const tablePrefix = await this.#unfinished.during(site.id, installName, fetchDump);
+      const dump: RemoteDump = { installName, file: getTransferFile(createShortId()) };
+      const tablePrefix = await this.#unfinished.during(site.id, dump, () => this.#fetchDump(dump, folder));
       const settings = {
         siteName: site.name,
         siteDomain: site.domain,
@@ -90,7 +97,7 @@ export class VELPullService extends VELBaseService {
         importData: {
           type: "orvel-vel",
           metadata: { table_prefix: tablePrefix },
-          sql: [join(folder, transferFile)],
+          sql: [join(folder, dump.file)],
           oldSite: { domain },
         },
       };
@@ -101,8 +108,8 @@ export class VELPullService extends VELBaseService {
 
   /** Removes the dumps that the end of an earlier run has left on the platform. */
   async settleLeftovers(): Promise<void> {
-    for (const [siteId, installName] of Object.entries(this.#unfinished.list())) {
-      await this.useInstall(installName, () => this.#removeRemoteDump(installName));
+    for (const [siteId, dump] of Object.entries(this.#unfinished.list())) {
+      await this.useInstall(dump.installName, () => this.#removeRemoteDump(dump));
       this.#unfinished.forget(siteId);
     }
   }
@@ -143,26 +150,27 @@ export class VELPullService extends VELBaseService {
   }
 
   /** Returns the prefix of the tables. Afterwards, only this computer has the dump. */
-  async #fetchDump(veltraneInstallName: string, folder: string): Promise<string> {
+  async #fetchDump(dump: RemoteDump, folder: string): Promise<string> {
+    const { installName: veltraneInstallName, file } = dump;
     try {
       const output = await this.sshExec({
         veltraneInstallName,
         prefix: "db+pull",
-        command: createPullCommand(veltraneInstallName, `sites/${veltraneInstallName}/${transferFile}`),
+        command: createPullCommand(veltraneInstallName, `sites/${veltraneInstallName}/${file}`),
       });
       const tablePrefix = readExportedPrefix(output);
-      await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [transferFile], destinationDir: folder });
-      const { size } = await stat(join(folder, transferFile));
-      this.logger.info(`Downloaded autoload.sql from ${veltraneInstallName}. File size of ${size} bytes`);
+      await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [file], destinationDir: folder });
+      const { size } = await stat(join(folder, file));
+      this.logger.info(`Downloaded ${file} from ${veltraneInstallName}. File size of ${size} bytes`);
       return tablePrefix;
     } finally {
-      await this.#removeRemoteDump(veltraneInstallName);
+      await this.#removeRemoteDump(dump);
     }
   }
 
-  /** Never fails: the next pull replaces what is left. */
-  async #removeRemoteDump(veltraneInstallName: string): Promise<void> {
-    const path = `sites/${veltraneInstallName}/${transferFile}`;
+  /** Never fails: a later push or pull removes what is left. */
+  async #removeRemoteDump({ installName: veltraneInstallName, file }: RemoteDump): Promise<void> {
+    const path = `sites/${veltraneInstallName}/${file}`;
     await this.sshExec({ veltraneInstallName, prefix: "db+pull", command: `rm -f ${path}` }).catch((error: unknown) =>
       this.logger.error(`Error deleting ${path} on VEL. Leaving it there.`, { error }),
     );

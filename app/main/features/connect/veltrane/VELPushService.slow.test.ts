@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync 
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { getTransferFile } from "./databaseCommands.ts";
 import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
@@ -91,6 +92,13 @@ async function endSession(): Promise<void> {
   setAge(1);
 }
 
+async function fillDiskInReplacement(): Promise<void> {
+  await getGateway().slowDown(1);
+  await replacementBegins();
+  await delay(300);
+  await getGateway().fillDisk();
+}
+
 async function replacementBegins(): Promise<void> {
   const note = join(connected.remotePath, "_velprivate", "orvel-push.running");
   while (!statSync(note, { throwIfNoEntry: false })?.size) await delay(5);
@@ -113,6 +121,7 @@ test.each<[string, () => unknown, string]>([
   ["the line is lost before the replacement", () => getGateway().cutConnection(3), lost],
   ["the backup fills the disk", () => getGateway().fillDisk(20_000), "The disk there may be full."],
   ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
+  ["the disk is full in the middle", () => void fillDiskInReplacement(), "can't use the new database"],
   ["the session ends in the middle", () => void endSession(), lost],
 ])("the environment is what it was when %s", async (_case, prepare, reason) => {
   await prepare();
@@ -120,7 +129,7 @@ test.each<[string, () => unknown, string]>([
   expect(readEnvironment()).toEqual(old);
   expect(connected.banners.at(-1)!.message).toContain(reason);
   expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
-  expect(listPrivateFiles()).not.toContain("autoload.sql");
+  expect(listPrivateFiles().join()).not.toContain("autoload");
 });
 
 test("a push that fails takes nothing that the environment got during the upload", async () => {
@@ -140,14 +149,14 @@ test("a push that fails takes nothing that the environment got during the upload
   expect(readEnvironment()).toEqual({ database, configuration });
 });
 
-test("a push from another computer doesn't take away the backup that this one still needs", async () => {
+test("pushes from two computers at once take neither the dump nor the backup of each other", async () => {
   await getGateway().slowDown(2);
   const upload = pushes.uploadFilesToRemote.bind(pushes);
   let other: Promise<unknown> | undefined;
   vi.spyOn(pushes, "uploadFilesToRemote").mockImplementation(async (request) => {
     const output = await upload(request);
     const text = "-- No WordPress\n";
-    connected.writeRemote("_velprivate/autoload.sql", text);
+    connected.writeRemote(getTransferFile("other"), text);
     const replacement = { dumpSizeBytes: text.length, prefix: undefined };
     const addresses = [{ old: "//shop.local", new: "//harbourbakery.veltrane.example" }];
     other = openDatabase()
@@ -156,10 +165,27 @@ test("a push from another computer doesn't take away the backup that this one st
     while (!readFileSync(connected.databasePath, "utf8").startsWith("-- No")) await delay(5);
     return output;
   });
-  expect(await push()).toBe(false);
-  expect(connected.banners.at(-1)!.message).toContain("somebody else may be pushing too");
+  expect(await push()).toBe(true);
   expect(await other).toMatchObject({ outcome: "restored" });
+  expectNewDatabase();
+  expect(connected.readRemote("_velprivate", "orvel-backup.sql").trimEnd()).toBe(old.database);
+});
+
+test("of several who find what a dead session has left, one puts the database back", async () => {
+  connected.writeRemote("_velprivate/orvel-backup.sql", old.database);
+  connected.writeRemote("_velprivate/orvel-push.running", "old_ dead\n");
+  setAge(10);
+  await getGateway().slowDown(0.5);
+  const outcomes = await Promise.all(Array.from({ length: 16 }, () => openDatabase("dead").learnOutcome()));
+  expect(new Set(outcomes)).toEqual(new Set(["restored"]));
   expect(readEnvironment()).toEqual(old);
+});
+
+test("a push whose line was lost is found out after somebody else has pushed too", async () => {
+  expect(await push()).toBe(true);
+  const [, id] = connected.readRemote("_velprivate", "orvel-push.pushed").trim().split(" ");
+  expect(await push()).toBe(true);
+  expect(await openDatabase(id).learnOutcome()).toBe("pushed");
 });
 
 test("a replacement goes on when the line is lost, and its success is found out", async () => {

@@ -10,8 +10,8 @@ import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import { replaceMySQL8Collations } from "../../../sites/siteDatabase/replaceMySQL8Collations.ts";
 import { runOnlyDatabase } from "../../../sites/siteDatabase/runOnlyDatabase.ts";
 import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
-import type { Outcome } from "./databaseCommands.ts";
-import { InstallDatabase, ReplacementError, transferFile } from "./InstallDatabase.ts";
+import { getTransferFile, type Outcome } from "./databaseCommands.ts";
+import { InstallDatabase, ReplacementError } from "./InstallDatabase.ts";
 import { getDefaultDomain, requireHost, requireInstallName, requireTablePrefix } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
@@ -147,11 +147,11 @@ export class VELPushService extends VELBaseService {
     const database = this.#openDatabase({ installName, replacementId });
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
-      const dump = await this.#dump(site, join(folder, transferFile));
+      const dump = await this.#dump(site, join(folder, getTransferFile(replacementId)));
       // Also ends what an earlier push has left.
       const oldPrefix = await database.backUp();
       const prefix = await this.#readTablePrefix(site);
-      setState({ hasDump: true, database: "unchanged" });
+      setState({ hasDump: true, database: "unchanged", replacementId });
       await database.upload(folder).catch(async (error: unknown) => {
         await database.learnOutcome(1);
         throw error;
@@ -159,7 +159,7 @@ export class VELPushService extends VELBaseService {
       if (prefix && prefix !== oldPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
       const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
       const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
-      setState({ database: "unknown", replacementId });
+      setState({ database: "unknown" });
       await database.replace({ dumpSizeBytes: dump.sizeBytes, prefix, addresses });
     });
   }

@@ -27,11 +27,18 @@ export const lostConnection = "There is no connection to Veltrane.";
 const options = "--skip-plugins --skip-themes";
 const createExport = (file: string) => `wp ${options} db export --no-tablespaces=true ${file}`;
 
+/**
+ * Below the folder from which a dump is sent, and below the public folder of the environment. Each transfer has a file of its
+ * own: others may push and pull at the same time.
+ */
+export const getTransferFile = (id: string) => `_velprivate/autoload-${id}.sql`;
+
 function findPlaces(installName: string) {
   const publicFolder = `/sites/${installName}`;
   const folder = `${publicFolder}/_velprivate`;
   return {
-    dump: `${folder}/autoload.sql`,
+    folder,
+    getDump: (id: string) => `${publicFolder}/${getTransferFile(id)}`,
     backup: `${folder}/orvel-backup.sql`,
     /** Of a database that nobody has put back in time. */
     oldBackup: `${folder}/orvel-backup-old.sql`,
@@ -42,7 +49,9 @@ function findPlaces(installName: string) {
      * old prefix and the id of the replacement from the moment when there is something to put back.
      */
     note: `${folder}/orvel-push.running`,
-    /** Followed by the outcome: tells it to whoever has lost the connection. */
+    /** Is there while somebody ends what another one has left. */
+    heir: `${folder}/orvel-push.heir`,
+    /** Followed by the outcome: tells it to whoever has lost the connection. Holds the latest notes. */
     result: `${folder}/orvel-push`,
   };
 }
@@ -51,58 +60,72 @@ function findPlaces(installName: string) {
  * Only whoever has made the note may touch the database and its backup: people push from several computers. They show that
  * they are still at it by touching the note, since a later connection may not see the processes of an earlier one. The old
  * configuration comes back as a file, because a full disk can cut off the new one.
+ *
+ * `settle` waits until there is no note. If nobody has been at it for a minute, the old database comes back, but not after an
+ * hour or when its backup has gone: by then people may have helped themselves, and their site has new content.
  */
 function defineFunctions(installName: string): string {
-  const { backup, configuration, dump, note, oldConfiguration, result } = findPlaces(installName);
+  const { backup, configuration, getDump, heir, note, oldBackup, oldConfiguration, result } = findPlaces(installName);
   return `
     trap "" HUP PIPE;
-    hold() { (while kill -0 $$ && [ -f ${note} ]; do touch -c ${note}; sleep 1; done) > /dev/null 2>&1 & };
-    claim() { (set -C; : > ${note}) 2> /dev/null && hold; };
+    hold() { (while kill -0 $$ && [ -f ${note} ]; do touch -c ${note}; sleep 1; done) > /dev/null 2>&1 & holder=$!; };
     put_back() {
       if [ -f ${oldConfiguration} ]; then mv -f ${oldConfiguration} ${configuration}; fi;
       wp db reset --yes ${options} && mysql wp_${installName} < ${backup} &&
       if [ "$(wp config get table_prefix)" != "$prefix" ]; then wp config set table_prefix "$prefix" ${options}; fi;
     };
-    finish() { mv -f ${note} ${result}.$1; rm -f ${dump} ${oldConfiguration}; };`;
-}
-
-/**
- * Waits for an earlier replacement. If nobody has been at it for a minute, the old database comes back, but not after an hour
- * or when its backup has gone: by then people may have helped themselves, and their site has new content.
- */
-function settle(installName: string): string {
-  const { backup, note, oldBackup, oldConfiguration } = findPlaces(installName);
-  return `
-    ${defineFunctions(installName)}
-    if [ -f ${note} ]; then
-      while [ "$(find ${note} -mmin -1 2> /dev/null)" ]; do sleep 1; done;
-      if [ ! -f ${note} ]; then :;
-      elif [ ! -s ${note} ]; then rm -f ${note} ${oldConfiguration};
-      elif [ ! -f ${backup} ]; then finish broken;
-      elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
-      else
-        hold;
-        prefix=$(cut -d " " -f 1 ${note});
-        if put_back > /dev/null 2>&1; then finish restored; fi;
-      fi;
-    fi;`;
+    finish() {
+      kill $holder;
+      head -n 99 ${result}.$1 >> ${note};
+      mv -f ${note} ${result}.$1;
+      rm -f ${oldConfiguration};
+    } 2> /dev/null;
+    is_old() { [ "$(find $1 ! -mmin -1 2> /dev/null)" ]; };
+    settle() {
+      while [ -f ${note} ]; do
+        if ! is_old ${note}; then sleep 1; continue; fi;
+        if is_old ${heir}; then rm -f ${heir}; fi;
+        if ! (set -C; : > ${heir}) 2> /dev/null; then sleep 1; continue; fi;
+        if ! is_old ${note}; then :;
+        elif ! read prefix id < ${note}; then rm -f ${note} ${oldConfiguration};
+        elif [ ! -f ${backup} ]; then finish broken;
+        elif [ "$(find ${note} -mmin +60)" ]; then mv -f ${backup} ${oldBackup}; finish broken;
+        else
+          touch -c ${note};
+          hold;
+          rm -f ${getDump("$id")};
+          if put_back > /dev/null 2>&1; then finish restored; else
+            rm -f ${heir};
+            echo outcome=broken;
+            echo "An earlier push has left no working database there.";
+            exit;
+          fi;
+        fi;
+        rm -f ${heir};
+      done;
+    };
+    claim() {
+      for turn in 1 2 3 4 5 6 7 8 9; do
+        settle;
+        if (set -C; : > ${note}) 2> /dev/null; then hold; return; fi;
+      done;
+      return 1;
+    };`;
 }
 
 /** Tells how a replacement has ended, and removes the dump. */
 export function createOutcomeCommand(installName: string, id: string): string {
-  const { dump, note, result } = findPlaces(installName);
+  const { getDump, result } = findPlaces(installName);
   return toLine(`
-    ${settle(installName)}
-    if [ -f ${note} ]; then echo outcome=broken; else
-      rm -f ${dump};
-      for outcome in pushed restored broken; do if grep -qsw ${id} ${result}.$outcome; then echo outcome=$outcome; fi; done;
-    fi`);
+    ${defineFunctions(installName)}
+    trap "rm -f ${getDump(id)}" EXIT;
+    settle;
+    for outcome in pushed restored broken; do if grep -qsw ${id} ${result}.$outcome; then echo outcome=$outcome; fi; done`);
 }
 
 /** Keeps the database in a file for a replacement that fails. */
 export function createBackupCommand(installName: string): string {
-  const { backup, dump } = findPlaces(installName);
-  return createExportCommand(installName, `rm -f ${dump}; ${createExport(backup)}`);
+  return createExportCommand(installName, createExport(findPlaces(installName).backup));
 }
 
 /** Brings the database into a file that a pull can take. `file` is relative to the folder in which commands begin. */
@@ -113,23 +136,30 @@ export function createPullCommand(installName: string, file: string): string {
   );
 }
 
-/** Nobody replaces the database meanwhile. Also tells the prefix of its tables. */
-function createExportCommand(installName: string, steps: string): string {
-  const { note } = findPlaces(installName);
+/**
+ * Nobody replaces the database meanwhile. Also tells the prefix of its tables, and removes dumps for which nobody has come
+ * back in two hours.
+ */
+function createExportCommand(installName: string, step: string): string {
+  const { folder, note } = findPlaces(installName);
   return toLine(`
-    ${settle(installName)}
-    if ! claim; then [ -f ${note} ] && echo outcome=broken; else
-      ${steps} && echo "table_prefix=$(wp config get table_prefix)";
-      code=$?;
-      rm -f ${note};
-      exit $code;
-    fi`);
+    ${defineFunctions(installName)}
+    claim || exit;
+    find ${folder} -name "*autoload*" -cmin +120 -exec rm -f {} +;
+    ${step} && echo "table_prefix=$(wp config get table_prefix)";
+    code=$?;
+    rm -f ${note};
+    exit $code`);
 }
 
-/** Needs the new dump. Writes the outcome, and then why it is not the wanted one. */
+/**
+ * Needs the new dump. Writes the outcome, and then why it is not the wanted one. The dump makes room for the old database if
+ * that has to come back.
+ */
 export function createReplaceCommand(installName: string, replacement: Replacement): string {
-  const { backup, configuration, dump, note, oldConfiguration } = findPlaces(installName);
+  const { backup, configuration, getDump, note, oldConfiguration } = findPlaces(installName);
   const { addresses, dumpSizeBytes, id, prefix } = replacement;
+  const dump = getDump(id);
   const steps = [
     `wp db reset --yes ${options}`,
     `mysql wp_${installName} < ${dump}`,
@@ -151,15 +181,15 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
     `echo "$prefix" ${id} > ${note}`,
   ];
   return toLine(`
-    ${settle(installName)}
-    if ! claim; then
-      if [ -f ${note} ]; then echo outcome=broken; fi;
-      reason="Another push is in the way.";
-    elif prefix=$(wp config get table_prefix); reason=$( { ${preparations.join(" && ")}; } 2>&1); then
+    ${defineFunctions(installName)}
+    trap "rm -f ${dump}" EXIT;
+    claim || exit 0;
+    prefix=$(wp config get table_prefix);
+    if reason=$( { ${preparations.join(" && ")}; } 2>&1); then
       if reason=$( { ${steps.join(" && ")}; } 2>&1); then finish pushed; echo outcome=pushed;
-      elif put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
+      elif rm -f ${dump}; put_back > /dev/null 2>&1; then finish restored; echo outcome=restored;
       else echo outcome=broken; fi;
-    else rm -f ${dump} ${note} ${oldConfiguration}; fi;
+    else rm -f ${note} ${oldConfiguration}; fi;
     echo "$reason"`);
 }
 
