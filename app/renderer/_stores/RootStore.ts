@@ -31,7 +31,7 @@ export class RootStore {
   readonly $importBackup = new ImportBackupStore();
   readonly $tarnwell = new TarnwellStore();
   readonly $vel = new VelStore();
-  readonly $connect = new ConnectStore(this.$tarnwell, this.$vel);
+  readonly $connect = new ConnectStore(this.$tarnwell, this.$vel, this.$sites);
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();

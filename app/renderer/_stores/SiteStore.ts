@@ -24,7 +24,7 @@ export class SiteStore {
   constructor(record: SiteJSON, sites: SitesStore) {
     this.siteData = new Site(record);
     this.#sites = sites;
-    this.$connect = new SiteConnectStore(this);
+    this.$connect = new SiteConnectStore(this, sites);
     makeObservable(this, {
       siteData: observableRef,
       proxyUrl: observable,

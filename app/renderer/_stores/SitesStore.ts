@@ -1,9 +1,10 @@
-import { action, computed, makeObservable, observableShallow } from "mobx";
+import { action, computed, makeObservable, observableRef, observableShallow } from "mobx";
 import type { SiteStatus } from "../../shared/constants/siteStatuses.ts";
 import type { SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
+import type { ConnectStore } from "./connect/ConnectStore.ts";
 import { SiteStore } from "./SiteStore.ts";
 
 /** All sites with their statuses and messages. The store follows the main process and saves nothing itself. */
@@ -12,12 +13,16 @@ export class SitesStore {
   _sites = new Map<string, SiteStore>();
   _siteStatuses = new Map<string, SiteStatus>();
   _siteMessages = new Map<string, SiteMessage>();
+  /** Missing until the first screen is there. */
+  $connect: ConnectStore | undefined = undefined;
 
   constructor() {
     makeObservable(this, {
       _sites: observableShallow,
       _siteStatuses: observableShallow,
       _siteMessages: observableShallow,
+      $connect: observableRef,
+      setConnectStore: action,
       sites: computed,
       updateSiteStoreMap: action,
       addNewOrUpdateExistingSite: action,
@@ -32,6 +37,10 @@ export class SitesStore {
 
   get sites(): SiteStore[] {
     return [...this._sites.values()];
+  }
+
+  setConnectStore(connect: ConnectStore): void {
+    this.$connect = connect;
   }
 
   getSiteStoreBySiteId(siteId: string): SiteStore | undefined {

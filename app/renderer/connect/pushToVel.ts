@@ -1,6 +1,7 @@
 import type { InstallReady } from "../../shared/types/InstallReady.ts";
 import { toast } from "../_components/feedback/toast.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { saveConnectEvent } from "../_stores/connect/saveConnectEvent.ts";
 import { firstStores } from "../_stores/firstStores.ts";
 
 /** Starts a push to the new environment that was created for it. */
@@ -14,5 +15,7 @@ export async function pushToVel(install: InstallReady): Promise<void> {
     toastId: "capi-install-ready_starting-push",
     content: `${environmentName} ${created} created on Veltrane. Starting push...`,
   });
-  await ipcAsync("velPushService:push", install);
+  const hasWorked = await ipcAsync("velPushService:push", install);
+  const { localSiteId } = install;
+  if (hasWorked) await saveConnectEvent(localSiteId, "push", install.environment, site?.name ?? veltraneInstallName);
 }

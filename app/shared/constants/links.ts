@@ -50,6 +50,9 @@ export const ORVELWP_LINKS = {
   get CONNECT() {
     return `${endpoints.website}/help-docs/orvel-features/orvel-connect/`;
   },
+  get UPDATE_RSYNC() {
+    return `${endpoints.website}/help-docs/updating-rsync-on-linux/`;
+  },
   get VELTRANE_SIGN_UP() {
     return `${endpoints.shortLinks}/veltrane-sign-up/`;
   },

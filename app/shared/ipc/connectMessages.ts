@@ -1,5 +1,8 @@
 import type { ConnectArgs } from "../types/ConnectArgs.ts";
 import type { ConnectHistoryEvent } from "../types/ConnectHistoryEvent.ts";
+import type { ConnectManifestReply } from "../types/ConnectManifest.ts";
+import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../types/TarnwellTransfer.ts";
+import type { ConnectDirection, TarnwellSiteEnvironment } from "../constants/connect.ts";
 
 /** Events about pushes and pulls. */
 export interface ConnectEvents {
@@ -19,4 +22,33 @@ export interface ConnectRequests {
   /** Both answer when all has ended, with whether it has worked. By then people have been told. */
   "velPullService:pull": (connectArgs: ConnectArgs) => boolean;
   "velPushService:push": (connectArgs: ConnectArgs) => boolean;
+  /** Finds out how a site and an environment on the main hosting platform differ. Answers with failures too. */
+  "connectManifestVelService:create": (
+    manifestRequestToken: number,
+    direction: ConnectDirection,
+    siteId: string,
+    fullSync: boolean,
+    veltraneSiteId: string,
+    veltraneInstallName: string,
+    veltraneInstallId: string,
+    veltranePrimaryDomain: string,
+  ) => ConnectManifestReply;
+  /** The same for the older hosting platform. */
+  "manifestService:create": (
+    manifestRequestToken: number,
+    direction: ConnectDirection,
+    tarnwellSiteID: string,
+    environment: TarnwellSiteEnvironment,
+    siteId: string,
+    fullSync: boolean,
+    dbOnly?: boolean,
+  ) => ConnectManifestReply;
+  /**
+   * Pushes and pulls with the older hosting platform. People are told how they end, and the history gets its entry: windows
+   * have nothing to do afterwards. Some answer when the transfer has only started.
+   */
+  "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => void;
+  "pullService:pull": (request: TarnwellDezorOzizArgs) => void;
+  "pushService:push-to-site": (request: TarnwellPushPullSiteArgs) => void;
+  "pushService:push": (request: TarnwellDezorOzizArgs) => void;
 }

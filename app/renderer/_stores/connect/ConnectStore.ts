@@ -1,18 +1,29 @@
-import { reaction } from "mobx";
+import { computed, makeObservable, reaction } from "mobx";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { SitesStore } from "../SitesStore.ts";
+import { SiteStore } from "../SiteStore.ts";
 import type { TarnwellStore } from "../TarnwellStore.ts";
 import type { VelStore } from "../VelStore.ts";
 import { ConnectHostAdaptersStore } from "./ConnectHostAdaptersStore.ts";
-import { ConnectHostAdapterTarnwellConfig } from "./ConnectHostAdapterTarnwellConfig.ts";
-import { ConnectHostAdapterVelHostConfig } from "./ConnectHostAdapterVelHostConfig.ts";
+import { ConnectHostAdapterTarnwellConfig } from "./ConnectHostAdapterTarnwellConfig.tsx";
+import { ConnectHostAdapterVelHostConfig } from "./ConnectHostAdapterVelHostConfig.tsx";
+import { ConnectRemoteSitesStore } from "./ConnectRemoteSitesStore.ts";
 import { ConnectUsersStore } from "./ConnectUsersStore.ts";
 
 /** The hosting platforms, and a connection for everybody who is signed in there. */
 export class ConnectStore {
-  readonly $users = new ConnectUsersStore();
+  readonly $users = new ConnectUsersStore(this);
   readonly $hostAdapters: ConnectHostAdaptersStore;
+  readonly $remoteSites = new ConnectRemoteSitesStore(this.$users);
+  readonly #sites: SitesStore;
 
-  constructor($tarnwell: TarnwellStore, $vel: VelStore) {
-    const adapters = [new ConnectHostAdapterTarnwellConfig($tarnwell), new ConnectHostAdapterVelHostConfig($vel)];
+  constructor($tarnwell: TarnwellStore, $vel: VelStore, $sites: SitesStore) {
+    this.#sites = $sites;
+    makeObservable(this, { localSitesByRemoteSiteId: computed });
+    const adapters = [
+      new ConnectHostAdapterTarnwellConfig($tarnwell, this),
+      new ConnectHostAdapterVelHostConfig($vel, this),
+    ];
     this.$hostAdapters = new ConnectHostAdaptersStore(adapters);
     for (const adapter of adapters) {
       const { id: hostId } = adapter;
@@ -25,5 +36,16 @@ export class ConnectStore {
         { fireImmediately: true },
       );
     }
+    $sites.setConnectStore(this);
+  }
+
+  /** Windows learn of a new site a little later than whoever has added it. */
+  getSiteStore(site: SiteJSON): SiteStore {
+    return this.#sites.getSiteStoreBySiteId(site.id) ?? new SiteStore(site, this.#sites);
+  }
+
+  /** If several sites are connected to a remote site, the first one counts. */
+  get localSitesByRemoteSiteId(): ReadonlyMap<string | undefined, SiteStore> {
+    return new Map(this.#sites.sites.toReversed().map((site) => [site.siteDataRemoteSiteId, site]));
   }
 }

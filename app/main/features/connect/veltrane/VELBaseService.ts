@@ -2,8 +2,10 @@ import { existsSync } from "node:fs";
 import { chmod, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { hostname, tmpdir } from "node:os";
 import { dirname, join, posix } from "node:path";
-import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
+import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
@@ -115,16 +117,16 @@ export class VELBaseService {
     const eventId = captureException(error);
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
-    const [id, action] =
-      this.direction === "push" ? ["pushing-error", "pushing to"] : ["pulling-error", "pulling from"];
     sendIPCEvent("clearConnectBanners", site.id);
-    sendIPCEvent("showSiteBanner", {
-      siteID: site.id,
-      id,
-      variant: "error",
-      title: `Uh-oh! We ran into an issue when ${action} Veltrane.`,
-      message: `${describeFailure(error)} ${outcome}`,
-    });
+    sendIPCEvent(
+      "showSiteBanner",
+      describeFailedTransfer({
+        siteId: site.id,
+        hostId: HostId.VEL,
+        direction: this.direction ?? ConnectDirection.PULL,
+        reason: `${describeFailure(error)} ${outcome}`,
+      }),
+    );
     sendIPCEvent("getAttention");
   }
 

@@ -1,0 +1,13 @@
+import { cacheMethod } from "../../_helpers/cacheMethod.ts";
+import type { ConnectUserStore } from "./ConnectUsersStore.ts";
+
+/** Several screens ask for the same list at nearly the same time. Whoever signs in next gets a list of their own. */
+export function cacheForConnection<Result>(
+  request: () => Promise<Result>,
+): (connection: ConnectUserStore) => Promise<Result> {
+  const requests = new WeakMap<ConnectUserStore, () => Promise<Result>>();
+  return (connection) => {
+    if (!requests.has(connection)) requests.set(connection, cacheMethod("remoteSites", request));
+    return requests.get(connection)!();
+  };
+}
