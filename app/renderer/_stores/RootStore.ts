@@ -1,6 +1,7 @@
 import { getLogger } from "../../shared/logging.ts";
 import { BackupStore } from "./BackupStore.ts";
 import { ConnectStore } from "./connect/ConnectStore.ts";
+import { DezorOzizViewerStore } from "./connect/DezorOzizViewerStore.ts";
 import { CreateSiteStore } from "./createSite/CreateSiteStore.ts";
 import { FeatureFlagStore } from "./FeatureFlagStore.ts";
 import { createFirstStores, firstStores } from "./firstStores.ts";
@@ -32,6 +33,7 @@ export class RootStore {
   readonly $tarnwell = new TarnwellStore();
   readonly $vel = new VelStore();
   readonly $connect = new ConnectStore(this.$tarnwell, this.$vel, this.$sites);
+  readonly $dezorOzizViewer = new DezorOzizViewerStore();
   readonly $hub = this.#first.$hub;
   readonly $banner = this.#first.$banner;
   readonly $featureFlags = new FeatureFlagStore();
