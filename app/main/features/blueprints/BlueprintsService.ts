@@ -23,6 +23,7 @@ type Collaborators = Pick<
   | "errorHandler"
   | "orvelLogger"
   | "sendIPCEvent"
+  | "siteChanges"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"

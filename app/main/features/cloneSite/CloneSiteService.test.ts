@@ -121,6 +121,12 @@ test.each(["dump", "start", "import", "addresses"])(
   },
 );
 
+test("a site that waits for what an earlier change took away can't be copied", async () => {
+  services.userData.set("unfinished-changes", { [source.id]: { isDone: false } });
+  await expect(clone("Copy")).rejects.toThrow("still has to get back what it had");
+  expect(getSites()).toEqual([source]);
+});
+
 test("a site whose WordPress is not installed yet can be copied", async () => {
   tables = "";
   await clone("Copy");

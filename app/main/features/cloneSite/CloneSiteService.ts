@@ -33,6 +33,7 @@ type Collaborators = SiteMakingServices &
     | "importSQLFile"
     | "multiSite"
     | "router"
+    | "siteChanges"
     | "siteDatabase"
     | "siteProvisioner"
     | "userData"

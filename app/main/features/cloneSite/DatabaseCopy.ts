@@ -10,7 +10,7 @@ import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.t
 
 type Collaborators = Pick<
   SitesFloor,
-  "importSQLFile" | "siteData" | "siteDatabase" | "siteProcessManager" | "siteQueue"
+  "importSQLFile" | "siteChanges" | "siteData" | "siteDatabase" | "siteProcessManager" | "siteQueue"
 >;
 
 /** Carries the databases of a site over to its copy. On the way they lie with the data of the copy's servers. */
@@ -33,11 +33,12 @@ export class DatabaseCopy {
 
   /** Takes them as they are now. Meanwhile the source goes on, or stays as still as it is. */
   async take(): Promise<void> {
-    const { siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
+    const { siteChanges, siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
     await siteQueue.run(this.#source.id, async () => {
       // While this waited for its turn, the site may have gone.
       const source = findSite(siteData, this.#source.id);
       requireSiteFolder(source);
+      siteChanges.requireWhole(source);
       await mkdir(this.#folder, { recursive: true });
       // The files of a running server change while they are copied, and then don't fit together.
       if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);

@@ -96,6 +96,12 @@ test.each([
   ["its database has no dump program", () => (programs = {}), {}, "Could not find mysqldump executable"],
   ["its database can't be dumped", () => (dump = () => Promise.reject(new Error("Out of tea"))), {}, "Out of tea"],
   ["the archive has no place", () => {}, { outputPath: "shop.zip" }, "can't be written"],
+  [
+    "it waits for what an earlier change took away",
+    () => fixture.services.userData.set("unfinished-changes", { shop: { isDone: false } }),
+    {},
+    "still has to get back what it had",
+  ],
   ["it has gone", () => fixture.services.siteData.deleteSite("shop"), {}, "no site with the id"],
 ])("when %s, the user learns it, and the last archive stays", async (_case, prepare, more, reason) => {
   dump = async () => {};

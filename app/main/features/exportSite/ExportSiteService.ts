@@ -15,6 +15,7 @@ type Collaborators = Pick<
   | "errorHandler"
   | "orvelLogger"
   | "sendIPCEvent"
+  | "siteChanges"
   | "siteData"
   | "siteDatabase"
   | "siteProcessManager"

@@ -15,7 +15,7 @@ import type { ExportJob } from "./exportSiteWorker.ts";
 
 type Collaborators = Pick<
   SitesFloor,
-  "configTemplates" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
+  "configTemplates" | "siteChanges" | "siteDatabase" | "siteProcessManager" | "userData" | "vuzererorServices" | "wpCli"
 >;
 
 interface Options {
@@ -38,6 +38,7 @@ const workerEnvironment = {
 /** Writes all of a site into a zip archive. A site that is stopped stays so. Call this in the site's queue. */
 export async function writeSiteArchive(services: Collaborators, site: Site, options: Options): Promise<void> {
   const { outputPath, filter, readDatabase } = options;
+  services.siteChanges.requireWhole(site);
   await dump(services, site, readDatabase).catch(
     notifyAndThrow("Error when exporting site", `Could not dump database from ${site.name}`),
   );

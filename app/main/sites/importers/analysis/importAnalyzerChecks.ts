@@ -4,7 +4,7 @@ import type { ImportAnalysis } from "../../../../shared/types/ImportAnalysis.ts"
 import { orvelLogger } from "../../../../node/orvelLogger.ts";
 import { ZipReader } from "../../siteArchive/ZipReader.ts";
 import { type ArchiveKind, findArchiveKind } from "../archives/archiveKind.ts";
-import { openTar, readTarName } from "../archives/readTar.ts";
+import { openTar, readTarName, SparseFileError } from "../archives/readTar.ts";
 import { ImportAnalyzerError } from "../importErrors.ts";
 
 export interface ArchiveMeta {
@@ -92,7 +92,7 @@ async function listTar(path: string): Promise<string[]> {
 function fail(message: string): (error: unknown) => never {
   return (error) => {
     logger.error(message, { error });
-    throw new ImportAnalyzerError(message);
+    throw new ImportAnalyzerError(error instanceof SparseFileError ? error.message : message);
   };
 }
 

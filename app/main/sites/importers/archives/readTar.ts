@@ -32,8 +32,18 @@ export async function* readBody(reader: TarReader, entry: ReadEntry): AsyncGener
   }
 }
 
+/** The archive holds only parts of a file, and a map of where they belong. */
+export class SparseFileError extends Error {
+  constructor(name: string) {
+    super(
+      `"${name}" was packed with the option "--sparse", which Orvel can't read. Pack the archive again without it.`,
+    );
+  }
+}
+
 /** Without the beginning that `tar` adds when somebody packs the folder that they are in. */
 export const readTarName = ({ path, type }: ReadEntry): string => {
   const name = path.replace(/^(\.\/+)+/, "");
+  if (type === "SparseFile") throw new SparseFileError(name);
   return type === "Directory" && name && !name.endsWith("/") ? `${name}/` : name;
 };

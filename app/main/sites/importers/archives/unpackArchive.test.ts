@@ -10,6 +10,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -153,6 +154,16 @@ test("a tar.gz may have files of more than 8 GB, whose size is not in their head
   writeFileSync(archive, gzipSync(Buffer.concat([size, header.block!, photo, Buffer.alloc(1024)])));
   await unpack(archive);
   expect(readFileSync(join(target, "photo.jpg")).equals(photo)).toBe(true);
+});
+
+test.each(["gnu", "pax"])("a file of which a tar.gz in the format %s has only parts is refused", async (format) => {
+  const source = join(place, "source");
+  mkdirSync(source);
+  writeFileSync(join(source, "shop.sql"), "Rye");
+  truncateSync(join(source, "shop.sql"), 1_000_000);
+  const archive = join(place, "shop.tar.gz");
+  execFileSync("tar", [`--format=${format}`, "--sparse", "-czf", archive, "."], { cwd: source });
+  await expect(unpack(archive)).rejects.toThrow("Pack the archive again without it.");
 });
 
 test("archives from Windows may have its separators and its old letters", async () => {
