@@ -150,7 +150,9 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       record("success");
     } catch (error) {
       record("failure");
-      tellFailedTransfer(localSite.id, this.id, direction, error);
+      // The new site has nothing else that people could do with it.
+      const tryAgain = requiresProvisioning ? () => void this.#transfer(direction, request, start) : undefined;
+      tellFailedTransfer(localSite.id, this.id, direction, error, tryAgain);
     }
   }
 }
