@@ -1,6 +1,9 @@
 import { Banner } from "../_components/feedback/Banner.tsx";
 import type { ConnectUserStore } from "../_stores/connect/ConnectUsersStore.ts";
 
+/** American English would put a comma before the "and". */
+const list = new Intl.ListFormat("en-GB");
+
 interface ConnectSitesBannerProps {
   failures: ReadonlySet<ConnectUserStore>;
   retryFn: () => void;
@@ -12,12 +15,7 @@ export function ConnectSitesBanner({ failures, retryFn, dismissFn }: ConnectSite
   const names = Array.from(failures, (connection) => connection.getHostAdapter().name);
   return (
     <Banner variant="error" buttonText="Retry" buttonOnClick={retryFn} onDismiss={dismissFn}>
-      <strong>Connect Error!</strong> We had trouble loading sites from {joinNames(names)}.
+      <strong>Connect Error!</strong> We had trouble loading sites from {list.format(names)}.
     </Banner>
   );
-}
-
-function joinNames(names: string[]): string {
-  const last = names.slice(-2).join(" and ");
-  return [...names.slice(0, -2), last].join(", ");
 }

@@ -16,7 +16,6 @@ import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteS
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { CreateStep, Question } from "../CreateStep.tsx";
 import { ConnectRemoteOptions } from "./ConnectRemoteOptions.tsx";
-import { describeConnection } from "./describeConnection.ts";
 
 interface PullSiteExistingProps {
   remoteSite: RemoteSite;
@@ -34,9 +33,8 @@ export function PullSiteExisting({ remoteSite, navigation, onGoBack, sites }: Pu
   // It may have been deleted meanwhile.
   const $site = siteId === undefined ? undefined : $sites.getSiteStoreBySiteId(siteId);
 
-  const pull = async () => {
+  const pull = () => {
     if (!$site || !environment) return;
-    await $site.saveToDisk($site.updateHostConnection(describeConnection(remoteSite, environment)));
     sendIPCEvent("goToRoute", `/main/site-info/${$site.id}`);
     remoteSite.$hostAdapter.pullSiteNew($site.siteData.toJSON(), remoteSite, environment, true);
   };
@@ -58,7 +56,7 @@ export function PullSiteExisting({ remoteSite, navigation, onGoBack, sites }: Pu
             {...getElTrackAttrs("PullSiteExistingContinue")}
             size="large"
             disabled={!$site || !environment}
-            onClick={() => void pull().catch(reportError)}
+            onClick={pull}
           >
             Connect & Pull Site
           </PrimaryButton>

@@ -1,12 +1,10 @@
 import { useState, type ReactNode } from "react";
-import { updateHostConnection } from "../../../shared/helpers/hostConnections.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
 import { ipcAsync, IpcAsyncError } from "../../_helpers/ipcAsync.ts";
 import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
 import { useSiteInfoCheck } from "../../_validation/useSiteInfoCheck.ts";
 import { NewSiteSite } from "../NewSiteSite.tsx";
-import { describeConnection } from "./describeConnection.ts";
 
 type SitePlace = Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath">;
 
@@ -29,8 +27,6 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
     setIsSubmitting(true);
     try {
       const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" });
-      // Each platform stores this when the pull begins.
-      updateHostConnection({ site, ...describeConnection(remoteSite, environment) });
       remoteSite.$hostAdapter.pullSiteNew(site, remoteSite, environment, false);
     } catch (error) {
       setIsSubmitting(false);
