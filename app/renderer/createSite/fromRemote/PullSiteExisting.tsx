@@ -73,6 +73,7 @@ export function PullSiteExisting({ remoteSite, navigation, onGoBack, sites }: Pu
         placeholder="Select a Orvel site..."
         emptyText="No Orvel sites available"
         size="large"
+        autofocus
         options={Object.fromEntries(Object.values(sites).map((site) => [site.id, describeOption(site)]))}
         optionGroups={{
           connected: { label: "Already connected" },
