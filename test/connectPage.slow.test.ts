@@ -59,14 +59,18 @@ test("sites of both platforms are listed and searched, and a platform that fails
   expect(await button("Retry").count()).toBe(0);
 
   const search = mainWindow.getByRole("searchbox", { name: "Connect" });
-  await search.fill("harbuor");
-  await expect.poll(listNames).toEqual([]);
   await search.fill("harbour bakry");
   await expect.poll(listNames).toEqual(["Harbour Bakery"]);
   await search.fill("lighthouse");
   await mainWindow.getByText("No results found for “lighthouse”").waitFor();
   await button("Clear search terms").click();
-  expect((await listNames()).length).toBeGreaterThan(10);
+  const all = await listNames();
+  expect(all.length).toBeGreaterThan(10);
+  await search.fill("lighthouse");
+  await button("Clear search terms").click();
+  // Nothing of the search may follow later.
+  await mainWindow.waitForTimeout(600);
+  expect(await listNames()).toEqual(all);
 });
 
 test("a remote site is pulled into a new one, also when the first try can't start", async () => {

@@ -7,6 +7,7 @@ import { ConnectPullIcon, ExternalLinkIcon } from "../_components/icons/icons.ts
 import { SitePicture } from "../_components/icons/SitePicture.tsx";
 import { SpinnerIcon } from "../_components/icons/SpinnerIcon.tsx";
 import { Caution } from "../_components/text/Caution.tsx";
+import { Text } from "../_components/text/Text.tsx";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { connectIncompatibilities } from "../_stores/connect/connectIncompatibilities.ts";
 import type { RemoteSite } from "../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
@@ -28,7 +29,9 @@ export const ConnectSitesRemoteSiteCard = observer(function ConnectSitesRemoteSi
       </a>
       <div className={styles.words}>
         <a {...getElTrackAttrs("RemoteSiteGotoSiteFromTitle")} className={styles.name} href={siteUrl}>
-          <span>{remoteSiteName}</span>
+          <Text tag="span" ellipsis>
+            {remoteSiteName}
+          </Text>
           <ExternalLinkIcon size={12} />
         </a>
         <a {...getElTrackAttrs("RemoteSiteGotoSiteDashboard")} className={styles.host} href={siteHostDashboardUrl}>
@@ -56,7 +59,9 @@ const RemoteSiteAction = observer(function RemoteSiteAction({ remoteSite }: { re
         <span>
           <strong>Connected to</strong>{" "}
           <TextButton {...getElTrackAttrs("RemoteSiteNavigateToLocalSite")} inline onClick={openLocalSite}>
-            {$localSite.name}
+            <Text tag="span" ellipsis>
+              {$localSite.name}
+            </Text>
           </TextButton>
         </span>
         <ConnectHostDropdown $site={$localSite} />

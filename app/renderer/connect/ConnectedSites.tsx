@@ -42,7 +42,8 @@ export const ConnectedSites = observer(function ConnectedSites() {
         </EmptyArea>
       ) : found.length > 0 ? (
         <RemoteSiteList
-          key={term}
+          // Another list begins at its top, and has its heading elsewhere.
+          key={`${found.length} ${term}`}
           sites={found}
           incompatibleSites={term ? [] : $remoteSites.remoteSitesFilteredIncompatible}
         />

@@ -38,7 +38,7 @@ function scoreText(text: string, term: string): number {
   const errorScore = 1 / term.length;
   // For each place in the text, the score of the part of the term so far that ends there.
   let scores = Array.from({ length: text.length + 1 }, (_, start) => (start < searchedLength ? start / 100 : Infinity));
-  for (const letter of term) {
+  for (const letter of term.split("")) {
     const next = [scores[0]! + errorScore];
     for (let end = 1; end <= text.length; end++) {
       const replaced = scores[end - 1]! + (text[end - 1] === letter ? 0 : errorScore);
