@@ -1,3 +1,4 @@
+import { CloudUpload } from "lucide-react";
 import { useState, type ReactNode } from "react";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { getTarnwellApp } from "../../../shared/constants/tarnwellApp.ts";
@@ -6,7 +7,7 @@ import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
-import { BackupIcon } from "../../_components/icons/icons.tsx";
+import { Icon } from "../../_components/Icon.tsx";
 import { ComboBox } from "../../_components/menus/ComboBox.tsx";
 import type { ComboBoxOption } from "../../_components/menus/OptionList.tsx";
 import { Caution } from "../../_components/text/Caution.tsx";
@@ -96,5 +97,5 @@ function describeOption(site: SiteJSON): ComboBoxOption {
   const { name: label, environment, multiSite } = site;
   if (multiSite || environment === "custom") return { label, disabled: true, optionGroup: "incompatible" };
   if (!getHostConnectionRemoteSiteId(site)) return { label };
-  return { label, disabled: true, optionGroup: "connected", mark: <BackupIcon /> };
+  return { label, disabled: true, optionGroup: "connected", mark: <Icon of={CloudUpload} /> };
 }
