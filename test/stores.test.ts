@@ -14,6 +14,8 @@ import { Site } from "../app/shared/models/Site.ts";
 import type { BackupMetadata } from "../app/shared/types/BackupMetadata.ts";
 import type { HubUser } from "../app/shared/types/HubUser.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
+import type { TarnwellSite } from "../app/shared/types/TarnwellRecords.ts";
+import type { TarnwellDezorOzizArgs } from "../app/shared/types/TarnwellTransfer.ts";
 import { Messages } from "../app/shell/main/Messages.ts";
 import type { SenderEvent } from "../app/shell/shell.ts";
 
@@ -285,6 +287,46 @@ test("the connections to hosting platforms are those of whoever is signed in", a
   sendIPCEvent("refreshTarnAPI");
   sendIPCEvent("velOauth:signedOut");
   await vi.waitFor(() => expect([$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]));
+});
+
+test("the older hosting platform gets what is asked for, and connects a site at its first pull", async () => {
+  const { ConnectHostAdapterTarnwellRemoteSite } =
+    await import("../app/renderer/_stores/connect/ConnectHostAdapterTarnwellRemoteSite.tsx");
+  const { $connect, $sites } = stores.$root;
+  sendIPCEvent("refreshSites", { shop: record("shop") });
+  const requests: [string, Partial<TarnwellDezorOzizArgs>][] = [];
+  for (const channel of ["pullService:pull-to-site", "pushService:push-to-site", "pushService:push"] as const) {
+    addIpcAsyncListener(channel, (request: TarnwellDezorOzizArgs) => void requests.push([channel, request]));
+  }
+  const remoteRecord = { id: 12, staging_enabled: true, wordpress: {}, server: { php_version: "7.0.33" } };
+  const remoteSite = new ConnectHostAdapterTarnwellRemoteSite(
+    remoteRecord as TarnwellSite,
+    { hostId: "tarnwell", userId: "ann" },
+    $connect,
+  );
+  expect([...remoteSite.incompatWarnings.pull, ...remoteSite.incompats.pull]).toEqual(["phpupgrade"]);
+
+  const adapter = remoteSite.$hostAdapter;
+  const $site = $sites.getSiteStoreBySiteId("shop")!;
+  const options = { $site, remoteSite, connectEnvironment: "staging", includeDatabase: false } as const;
+  updateSite.mockClear();
+  adapter.pullSiteNew(record("shop"), remoteSite, "production", false);
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  const connection = { hostId: "tarnwell", userId: "ann", accountId: "ann", remoteSiteId: "12" };
+  const hostConnections = [{ ...connection, remoteSiteEnv: "production" }];
+  expect(updateSite.mock.calls).toEqual([["shop", { hostConnections }]]);
+  adapter.pushSite(options);
+  adapter.pullDb(options);
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  const files = { add: ["./a"], rm: [], ln: [], mkdir: [] };
+  adapter.syncFromDezorOziz($site, remoteSite, "push", true, "staging", false, files, "9");
+  await vi.waitFor(() => expect(requests).toHaveLength(4));
+  expect(requests).toMatchObject([
+    ["pullService:pull-to-site", { environment: "production", includeSql: true, requiresProvisioning: true }],
+    ["pushService:push-to-site", { environment: "staging", includeSql: false, fullSync: true }],
+    ["pullService:pull-to-site", { includeSql: true, fullSync: false, dbOnly: true }],
+    ["pushService:push", { includeSql: true, partialMigrationID: "9", syncInstructions: files }],
+  ]);
 });
 
 test("a site that gets no environment on the hosting platform is removed there", async () => {

@@ -30,6 +30,7 @@ export class SiteStore {
       proxyUrl: observable,
       hasWpCacheEnabled: observable,
       replaceSiteData: action,
+      updateHostConnection: action,
     });
   }
 
@@ -136,7 +137,9 @@ export class SiteStore {
 
   /** Replaces the connection, or removes it without a `hostId`. Pass the returned members to `saveToDisk`. */
   updateHostConnection(connection: Partial<HostConnection> = {}): Pick<SiteJSON, "hostConnections"> {
-    return updateHostConnection({ ...connection, site: this.siteData });
+    const changes = updateHostConnection({ ...connection, site: {} });
+    this.siteData = new Site({ ...this.siteData.toJSON(), ...changes });
+    return changes;
   }
 
   async removeConnectData(save = true): Promise<void> {

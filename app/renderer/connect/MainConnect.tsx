@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { Route, Switch } from "react-router-dom";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
 import { openConnectedAccounts } from "../_accounts/openConnectedAccounts.ts";
 import { Button } from "../_components/buttons/Button.tsx";
@@ -9,20 +10,33 @@ import { withBannerContainer } from "../_page/withBannerContainer.tsx";
 import { BannerStoreDomain } from "../_stores/BannerStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
 import { CloudStorage } from "./CloudStorage.tsx";
+import { HostingPlatforms } from "./HostingPlatforms.tsx";
 
-/** What the application works with outside this computer: storage for backups. */
+const routes = { storage: "/main/connect", hosting: "/main/connect/hosting-platforms" };
+
+/** What the application works with outside this computer: storage for backups, and hosting platforms. */
 export const MainConnect = withBannerContainer(
   observer(function MainConnect() {
-    const { $dropbox, $googleDrive } = useRootStores().$root;
-    const hasAccounts = $dropbox.hasAccounts || $googleDrive.hasAccounts;
+    const { $connect, $dropbox, $googleDrive } = useRootStores().$root;
+    const hasAccounts =
+      $dropbox.hasAccounts || $googleDrive.hasAccounts || $connect.$users.connectionsByUser.length > 0;
     return (
       <>
         <PageTitleBar title="Connect">
           <TextButtonExternal href={ORVELWP_LINKS.CONNECT}>Learn about Connect</TextButtonExternal>
           {hasAccounts && <Button onClick={openConnectedAccounts}>Manage connected accounts</Button>}
         </PageTitleBar>
-        <TabNav aria-label="Connect" tabs={[{ path: "/main/connect", label: "Cloud storage" }]} />
-        <CloudStorage />
+        <TabNav
+          aria-label="Connect"
+          tabs={[
+            { path: routes.storage, label: "Cloud storage" },
+            { path: routes.hosting, label: "Hosting platforms" },
+          ]}
+        />
+        <Switch>
+          <Route path={routes.hosting} component={HostingPlatforms} />
+          <Route component={CloudStorage} />
+        </Switch>
       </>
     );
   }),

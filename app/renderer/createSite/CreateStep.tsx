@@ -8,10 +8,14 @@ interface CreateStepProps {
   titleTag?: "h1" | "h2";
   /** Shown beside the title. */
   note?: ReactNode;
+  /** Shown above the buttons, always in sight. */
+  caution?: ReactNode;
   /** The buttons below the content. */
   actions: ReactNode;
   /** For content that fills the step and scrolls by itself. */
   hasOwnScroll?: boolean;
+  /** For many fields. */
+  isDense?: boolean;
   /** Makes the step a form, so that Enter in a field submits it. */
   onSubmit?: () => void;
   children?: ReactNode;
@@ -19,7 +23,7 @@ interface CreateStepProps {
 
 /** The layout of all steps: the title and the buttons keep their place, and the content scrolls between them. */
 export function CreateStep(props: CreateStepProps) {
-  const { title, titleTag = "h1", note, actions, hasOwnScroll, onSubmit, children } = props;
+  const { title, titleTag = "h1", note, caution, actions, hasOwnScroll, isDense, onSubmit, children } = props;
   const content = (
     <>
       <div className={styles.head}>
@@ -30,11 +34,12 @@ export function CreateStep(props: CreateStepProps) {
       </div>
       <div className={styles.middle}>
         <ScrollShadow>
-          <div className={styles.content} data-fills={hasOwnScroll}>
+          <div className={styles.content} data-fills={hasOwnScroll} data-dense={isDense}>
             {children}
           </div>
         </ScrollShadow>
       </div>
+      {caution && <div className={styles.caution}>{caution}</div>}
       <div className={styles.actions}>{actions}</div>
     </>
   );
@@ -56,4 +61,9 @@ export function CreateStep(props: CreateStepProps) {
 /** Puts fields side by side. */
 export function CreateFields({ children }: { children: ReactNode }) {
   return <div className={styles.fields}>{children}</div>;
+}
+
+/** The label of a step's only field. */
+export function Question({ children }: { children: ReactNode }) {
+  return <span className={styles.question}>{children}</span>;
 }

@@ -6,13 +6,17 @@ import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
 import { BasicInput } from "../_components/inputs/BasicInput.tsx";
+import { Divider } from "../_components/text/Divider.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { pageContext } from "../_helpers/pageContext.ts";
 import { SiteData } from "../_helpers/SiteData.ts";
 import { AddonContent } from "../_page/AddonContent.tsx";
 import { ErrorBoundaryDialog } from "../_page/ErrorBoundaryDialog.tsx";
-import { CreateStep } from "./CreateStep.tsx";
+import type { ConnectEnvironment } from "../_stores/connect/ConnectHostAdapterConfig.ts";
+import type { RemoteSite } from "../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
+import { CreateStep, Question } from "./CreateStep.tsx";
+import { ConnectRemoteOptions } from "./fromRemote/ConnectRemoteOptions.tsx";
 import styles from "./NewSiteSite.module.css";
 import { SitePlaceFields } from "./SitePlaceFields.tsx";
 
@@ -35,6 +39,11 @@ interface NewSiteSiteProps {
   continueButtonText?: string;
   /** Makes the name the main field, without a label. */
   bigSiteNameInput?: boolean;
+  /** The site that is pulled. Its environment is chosen here too. */
+  remoteSite?: RemoteSite;
+  /** Whether the remote site has a staging environment. */
+  stagingEnabled?: boolean;
+  onChangeConnectRemote?: (environment: ConnectEnvironment) => void;
   /** While the site is being created. The user can't ask for it again. */
   isSubmitting?: boolean;
 }
@@ -43,7 +52,12 @@ interface NewSiteSiteProps {
 export function NewSiteSite(props: NewSiteSiteProps) {
   const { heading, sourceName, sourceType, navigation, siteSettings, updateSiteSettings } = props;
   const { onContinue, onGoBack, continueButtonText = "Continue", bigSiteNameInput = false } = props;
+  const { remoteSite, stagingEnabled = false, onChangeConnectRemote } = props;
   const [state, setState] = useState(() => ({ given: siteSettings, place: readPlace(siteSettings) }));
+  // Nobody should pull the live site only because it comes first.
+  const [connectRemote, setConnectRemote] = useState<ConnectEnvironment | undefined>(
+    remoteSite ? undefined : "production",
+  );
   // The settings may also change elsewhere.
   if (state.given !== siteSettings) {
     // A folder that the user has just cleared stays empty.
@@ -67,17 +81,24 @@ export function NewSiteSite(props: NewSiteSiteProps) {
     });
   };
 
+  const changeRemote = (environment: ConnectEnvironment) => {
+    setConnectRemote(environment);
+    onChangeConnectRemote?.(environment);
+  };
+
+  const hasRemote = connectRemote === "staging" ? stagingEnabled : connectRemote !== undefined;
   const hasSource = Boolean(sourceName || sourceType);
   const isFromBackup = isValidElement<{ backupMetadata?: unknown }>(sourceName) && "backupMetadata" in sourceName.props;
   return (
     <CreateStep
       title={heading}
+      isDense={remoteSite !== undefined}
       actions={
         <>
           <PrimaryButton
             {...getElTrackAttrs("NewSiteContinue2")}
             size="large"
-            disabled={!place.siteName || !place.siteDomain || !place.sitePath}
+            disabled={!hasRemote || !place.siteName || !place.siteDomain || !place.sitePath}
             busy={props.isSubmitting}
             onClick={onContinue}
           >
@@ -87,7 +108,7 @@ export function NewSiteSite(props: NewSiteSiteProps) {
             Go back
           </TextButton>
           <ErrorBoundaryDialog fallback={null}>
-            <AddonContent hook="NewSiteSite_AfterContent" args={[place]} />
+            <AddonContent hook="NewSiteSite_AfterContent" args={[{ ...place, connectRemote }]} />
           </ErrorBoundaryDialog>
         </>
       }
@@ -105,14 +126,24 @@ export function NewSiteSite(props: NewSiteSiteProps) {
         {hasSource && <Title size="medium">{isFromBackup ? "New site information" : "Site information"}</Title>}
         <BasicInput
           {...getElTrackAttrs("NewSiteName")}
-          label="Orvel site name"
-          hideLabel={bigSiteNameInput}
+          label={remoteSite ? <Question>What should we call your new Orvel site?</Question> : "Orvel site name"}
+          hideLabel={bigSiteNameInput && !remoteSite}
           size={bigSiteNameInput ? "big" : "large"}
           autofocus
           value={place.siteName}
           onChange={(event) => changeName(event.target.value)}
         />
       </div>
+      {remoteSite && (
+        <>
+          <Divider />
+          <ConnectRemoteOptions
+            remoteSite={remoteSite}
+            environment={connectRemote}
+            onChangeConnectRemote={changeRemote}
+          />
+        </>
+      )}
       <SitePlaceFields siteDomain={place.siteDomain} sitePath={place.sitePath} onChange={change} />
     </CreateStep>
   );

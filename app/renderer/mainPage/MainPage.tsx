@@ -1,4 +1,4 @@
-import { CircleQuestionMark, CloudDownload } from "lucide-react";
+import { CircleQuestionMark } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
@@ -25,16 +25,12 @@ const ImportBackupPage = loadWhenShown(async () => (await import("./otherScreens
 const ImportSitePage = loadWhenShown(async () => (await import("./otherScreens.ts")).ImportSitePage);
 const MainConnect = loadWhenShown(async () => (await import("./otherScreens.ts")).MainConnect);
 const Marketplace = loadWhenShown(async () => (await import("./otherScreens.ts")).Marketplace);
+const PullSitePage = loadWhenShown(async () => (await import("./otherScreens.ts")).PullSitePage);
 const SiteInfo = loadWhenShown(async () => (await import("./otherScreens.ts")).SiteInfo);
 const Support = loadWhenShown(async () => (await import("./otherScreens.ts")).Support);
 
 /** How long the sidebar's fade-in stays active after the window has opened. */
 const FADE_IN_MS = 500;
-
-/** Screens that come with later versions, by path. */
-const comingScreens = {
-  "/main/pull-site": { icon: CloudDownload, title: "Pull a site" },
-};
 
 const unknownPage = {
   icon: CircleQuestionMark,
@@ -61,7 +57,7 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
   const { pathname } = location;
   const hasSidebar =
     Object.keys(sites).length > 0 &&
-    (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import)-site|import-backup/.test(pathname));
+    (/^\/main\/?$/.test(pathname) || /site-info|(export|create|import|pull)-site|import-backup/.test(pathname));
   return (
     <Window className="frame" data-location={pathname}>
       <ClientProvider>
@@ -95,12 +91,10 @@ export function MainPage(props: RouteComponentProps & RouteChildrenProps) {
             <RoutePlus path={["/main/import-site-analyze", "/main/import-site"]} component={ImportSitePage} />
             <RoutePlus path="/main/import-backup" component={ImportBackupPage} />
             <RoutePlus path="/main/blueprints" component={Blueprints} />
+            <RoutePlus path="/main/pull-site" component={PullSitePage} componentProps={{ sites }} />
             <RoutePlus path="/main/connect" component={MainConnect} />
             <RoutePlus path="/main/support" component={Support} />
             <RoutePlus path="/main/marketplace" component={Marketplace} />
-            {Object.entries(comingScreens).map(([path, screen]) => (
-              <RoutePlus key={path} path={path} component={EmptyPage} componentProps={screen} />
-            ))}
             <ErrorBoundaryDialog place={pathname}>
               <AddonPages routeChildrenProps={props} />
             </ErrorBoundaryDialog>

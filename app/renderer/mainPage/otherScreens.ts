@@ -11,6 +11,7 @@ export { ImportBackupPage } from "../createSite/fromBackup/ImportBackupPage.tsx"
 export { ImportSitePage } from "../createSite/fromArchive/ImportSitePage.tsx";
 export { MainConnect } from "../connect/MainConnect.tsx";
 export { Marketplace } from "../marketplace/Marketplace.tsx";
+export { PullSitePage } from "../createSite/fromRemote/PullSitePage.tsx";
 export { SettingsPage } from "../preferences/SettingsPage.tsx";
 export { SiteInfo } from "../sitePage/SiteInfo.tsx";
 export { Support } from "../support/Support.tsx";

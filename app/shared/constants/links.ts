@@ -50,8 +50,20 @@ export const ORVELWP_LINKS = {
   get CONNECT() {
     return `${endpoints.website}/help-docs/orvel-features/orvel-connect/`;
   },
+  get CONNECT_VELTRANE() {
+    return `${endpoints.website}/help-docs/orvel-features/connecting-to-veltrane/`;
+  },
+  get CONNECT_TARNWELL() {
+    return `${endpoints.website}/help-docs/orvel-features/connecting-to-tarnwell/`;
+  },
   get UPDATE_RSYNC() {
     return `${endpoints.website}/help-docs/updating-rsync-on-linux/`;
+  },
+  get VELTRANE() {
+    return `${endpoints.shortLinks}/veltrane/`;
+  },
+  get TARNWELL() {
+    return `${endpoints.shortLinks}/tarnwell/`;
   },
   get VELTRANE_SIGN_UP() {
     return `${endpoints.shortLinks}/veltrane-sign-up/`;

@@ -54,7 +54,10 @@ export interface ContentHooks {
     setIsContinueDisabled: (isDisabled: boolean) => void,
   ];
   NewSiteEnvironment_EnvironmentDetails: [step: { disableButton: (isDisabled: boolean) => void }];
-  NewSiteSite_AfterContent: [place: Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath">];
+  /** `connectRemote` is the environment of a site that is pulled. Missing until people have chosen it. */
+  NewSiteSite_AfterContent: [
+    place: Pick<NewSiteInfo, "siteName" | "siteDomain" | "sitePath"> & { connectRemote?: string | undefined },
+  ];
 }
 
 declare global {

@@ -1,7 +1,7 @@
 import type { RouterMode } from "../constants/settings.ts";
 import type { SiteServiceRole } from "../constants/siteRecords.ts";
 import type { SiteStatus } from "../constants/siteStatuses.ts";
-import type { AddSiteRequest } from "../types/AddSiteRequest.ts";
+import type { AddSiteRequest, NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { AvailableServices } from "../types/AvailableService.ts";
 import type { Blueprint } from "../types/Blueprint.ts";
 import type { DatabaseDefinitions } from "../types/DatabaseDefinitions.ts";
@@ -90,6 +90,8 @@ export interface SiteCommands {
 
 /** Requests from windows about sites and their services. */
 export interface SiteRequests {
+  /** Registers a site and shows its page. The pull that follows gives it files and servers. */
+  "addSite:forPull": (newSiteInfo: NewSiteInfo) => SiteJSON;
   startSite: (site: Pick<SiteJSON, "id">, updateStatus?: boolean) => void;
   startSites: (siteIds: string[]) => void;
   stopSite: (site: Partial<SiteJSON>) => void;

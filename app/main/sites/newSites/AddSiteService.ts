@@ -6,6 +6,8 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
+import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { createShortId } from "../../../node/createShortId.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
@@ -15,12 +17,20 @@ import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
-import { makeSite, type SiteMakingServices } from "./makeSite.ts";
+import { makeSite, register, showSite, type SiteMakingServices } from "./makeSite.ts";
 
 type Collaborators = SiteMakingServices &
   Pick<
     SitesFloor,
-    "analyticsV2" | "errorHandler" | "httpGateway" | "jobs" | "router" | "siteProvisioner" | "userData" | "wpCli"
+    | "addIpcAsyncListener"
+    | "analyticsV2"
+    | "errorHandler"
+    | "httpGateway"
+    | "jobs"
+    | "router"
+    | "siteProvisioner"
+    | "userData"
+    | "wpCli"
   > &
   Partial<Pick<SitesFloor, "graphql">>;
 
@@ -42,7 +52,8 @@ export class AddSiteService {
   }
 
   listen(): void {
-    const { desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
+    const { addIpcAsyncListener, desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
+    addIpcAsyncListener("addSite:forPull", (newSiteInfo) => this.addSiteForPull(newSiteInfo));
     desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
       this.addSite(request).catch((error: unknown) => {
         errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
@@ -70,6 +81,15 @@ export class AddSiteService {
   /** Done when the site runs. */
   addSite(request: AddSiteRequest): Promise<Site> {
     return this.#turns.run("add", () => this.#addSite(request));
+  }
+
+  /** Registers a site without files or servers, and shows its page. The pull that it is for makes it run. */
+  async addSiteForPull(newSiteInfo: NewSiteInfo): Promise<SiteJSON> {
+    await this.removeUnfinishedSite();
+    const site = this.#createRecord(createShortId(), newSiteInfo);
+    register(this.#services, site);
+    showSite(this.#services, site);
+    return site.toJSON();
   }
 
   finishAddingSite(site: Site): void {
@@ -124,17 +144,23 @@ export class AddSiteService {
     siteId: string,
     { newSiteInfo, operationMeta, installWP, wpCredentials }: AddSiteRequest,
   ): { site: Site; track?: (status: string) => void } {
-    checkNewSite(newSiteInfo, Object.values(this.#services.siteData.getSites()));
     if (installWP !== false) checkAdministrator(wpCredentials);
-    const site = createSite(siteId, newSiteInfo);
+    const site = this.#createRecord(siteId, newSiteInfo);
     const track =
       operationMeta?.source === "create-site/new-site"
         ? this.#services.analyticsV2.trackEventWithStatus("v2_site_new_added", describeForAnalytics(newSiteInfo, site))
         : undefined;
     track?.("start");
+    return { site, track };
+  }
+
+  /** Throws when there can't be such a site. */
+  #createRecord(siteId: string, newSiteInfo: NewSiteInfo): Site {
+    checkNewSite(newSiteInfo, Object.values(this.#services.siteData.getSites()));
+    const site = createSite(siteId, newSiteInfo);
     // Add-ons change the record itself. What they give back never counted.
     HooksMain.applyFilters("modifyAddSiteObjectBeforeCreation", site, newSiteInfo);
-    return { site, track };
+    return site;
   }
 
   /** Gives the reason if that fails. People know it by then, and the site stays without WordPress. */

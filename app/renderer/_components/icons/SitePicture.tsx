@@ -1,4 +1,4 @@
-import type { ReactElement } from "react";
+import { useState, type ReactElement } from "react";
 import styles from "./SitePicture.module.css";
 
 /** Drawings of pages, for sites without a picture. They have the colours of the theme. */
@@ -35,8 +35,12 @@ interface SitePictureProps {
 
 /** A picture of a remote site. */
 export function SitePicture({ src, alt = "", isSmall = false }: SitePictureProps) {
-  const drawing = src ? drawings[src] : drawings["site-v1"];
-  if (!drawing) return <img className={styles.picture} data-small={isSmall} src={src} alt={alt} />;
+  const [missing, setMissing] = useState<string>();
+  const drawing = src && src !== missing ? drawings[src] : drawings["site-v1"];
+  if (!drawing) {
+    const showDrawing = () => setMissing(src);
+    return <img className={styles.picture} data-small={isSmall} src={src} alt={alt} onError={showDrawing} />;
+  }
   return (
     <svg
       className={styles.picture}

@@ -1,5 +1,5 @@
-import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
-import { useRef, useState, type ReactNode } from "react";
+import type { ReactNode } from "react";
+import { useVirtualRows } from "./useVirtualRows.ts";
 import styles from "./VirtualTable.module.css";
 import { VirtualTableCell, VirtualTableRow } from "./VirtualTableRow.tsx";
 
@@ -30,28 +30,13 @@ export interface VirtualTableProps<Row> {
   "aria-label": string;
 }
 
-/** Rows up to this many pixels outside the visible area are rendered too, so that scrolling shows no gaps. */
-const BEYOND = 640;
-
 /** A table that fills its container and scrolls. It only renders the visible rows and some around them. */
 export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) {
   const { data, headers, rowKey, cellRenderer, rowHeight = 44, headerHeight = 32, "aria-label": label } = props;
-  const scroller = useRef<HTMLDivElement>(null);
-  const [focusedIndex, setFocusedIndex] = useState<number | null>(null);
-
-  // oxlint-disable-next-line react/incompatible-library -- Its results are only used in this render.
-  const virtualizer = useVirtualizer({
+  const { scroller, rows, totalHeight, onRowFocus, onBlur } = useVirtualRows({
     count: data.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => rowHeight,
-    scrollMargin: headerHeight,
-    overscan: Math.ceil(BEYOND / rowHeight),
-    // Always render the row with the focus. Without it, the Tab key would start again at the top of the page.
-    rangeExtractor: (range) => {
-      const indexes = defaultRangeExtractor(range);
-      if (focusedIndex === null || focusedIndex >= data.length || indexes.includes(focusedIndex)) return indexes;
-      return [...indexes, focusedIndex].sort((one, other) => one - other);
-    },
+    getHeight: () => rowHeight,
+    top: headerHeight,
   });
 
   const gridTemplateColumns = headers.map(({ width }) => (width ? `${width}px` : "minmax(0, 1fr)")).join(" ");
@@ -64,9 +49,7 @@ export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) 
       // Lets the keyboard focus the table and scroll it.
       tabIndex={0}
       className={styles.table}
-      onBlur={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget)) setFocusedIndex(null);
-      }}
+      onBlur={onBlur}
     >
       <div role="rowgroup" className={styles.head}>
         <div role="row" aria-rowindex={1} className={styles.row} style={{ gridTemplateColumns, height: headerHeight }}>
@@ -75,8 +58,8 @@ export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) 
           ))}
         </div>
       </div>
-      <div role="rowgroup" className={styles.body} style={{ height: virtualizer.getTotalSize() }}>
-        {virtualizer.getVirtualItems().map(({ index, start }) => (
+      <div role="rowgroup" className={styles.body} style={{ height: totalHeight }}>
+        {rows.map(({ index, start }) => (
           <VirtualTableRow<Row>
             key={String(data[index]![rowKey])}
             table={props}
@@ -85,7 +68,7 @@ export function VirtualTable<Row extends object>(props: VirtualTableProps<Row>) 
             top={start - headerHeight}
             height={rowHeight}
             gridTemplateColumns={gridTemplateColumns}
-            onFocus={setFocusedIndex}
+            onFocus={onRowFocus}
           />
         ))}
       </div>

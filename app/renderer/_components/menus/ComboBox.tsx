@@ -25,6 +25,8 @@ export interface ComboBoxProps extends FormRowProps {
   showChosenIcon?: boolean;
   striped?: boolean;
   disabled?: boolean;
+  /** Takes the focus when it appears. */
+  autofocus?: boolean;
   size?: "default" | "large" | undefined;
   /** Without a border, for the rows of a table list. */
   quiet?: boolean;
@@ -133,6 +135,7 @@ export function ComboBox(props: ComboBoxProps) {
             data-size={props.size}
             data-quiet={props.quiet}
             disabled={isDisabled}
+            autoFocus={props.autofocus}
             aria-label={props["aria-label"]}
             aria-labelledby={props["aria-labelledby"]}
             aria-haspopup="listbox"

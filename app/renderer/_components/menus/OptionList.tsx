@@ -12,6 +12,8 @@ import { useMenuPlace } from "./useMenuPlace.ts";
 export interface ComboBoxOption {
   label: string;
   icon?: ReactNode;
+  /** Says what is special about the option, at its right end. */
+  mark?: ReactNode;
   /** Shown below the label. Links in it work even if the option is disabled. */
   secondaryText?: ReactNode;
   disabled?: boolean | undefined;
@@ -111,6 +113,7 @@ export function OptionList(props: OptionListProps) {
                 >
                   {row.icon}
                   <span className={styles.label}>{row.label}</span>
+                  {row.mark}
                   {row.download && <Icon of={Download} />}
                   {key === chosen && <Icon of={Check} />}
                 </div>

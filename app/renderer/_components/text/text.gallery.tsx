@@ -2,6 +2,7 @@ import type { GalleryExample } from "../../gallery/GalleryExample.ts";
 import { Button } from "../buttons/Button.tsx";
 import { PrimaryButton } from "../buttons/PrimaryButton.tsx";
 import { TextButton } from "../buttons/TextButton.tsx";
+import { Caution } from "./Caution.tsx";
 import { Divider } from "./Divider.tsx";
 import { EmptyArea } from "./EmptyArea.tsx";
 import { InvertedTheme } from "./InvertedTheme.tsx";
@@ -37,6 +38,7 @@ export const examples: GalleryExample[] = [
     width: 240,
     render: () => <Text ellipsis>Before the spring menu came, with all of its photographs</Text>,
   },
+  { name: "Caution", render: () => <Caution>This replaces the files and database of Lantern Books.</Caution> },
   { name: "Divider", width: 240, render: () => <Divider /> },
   {
     name: "Divider: vertical",

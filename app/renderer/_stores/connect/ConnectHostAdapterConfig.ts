@@ -42,7 +42,7 @@ export interface ConnectHostAdapterConfig {
     $site: SiteStore,
     remoteSiteId: string,
   ): Promise<{ stagingEnabled: boolean; remoteSite: RemoteSite | undefined }>;
-  /** Pulls into a site that has just been added, or into one that had no connection yet. */
+  /** Connects and pulls into a site that has just been added, or into one that had no connection yet. */
   pullSiteNew(
     site: SiteJSON,
     remoteSite: RemoteSite,

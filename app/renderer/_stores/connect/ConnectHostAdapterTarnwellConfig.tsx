@@ -70,10 +70,21 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     connectEnvironment: ConnectEnvironment,
     isExistingLocalSite: boolean,
   ): void {
-    void this.#transferSite(ConnectDirection.PULL, {
+    const request = {
       ...describeTransfer(site, remoteSite, connectEnvironment),
       includeSql: true,
       requiresProvisioning: !isExistingLocalSite,
+    };
+    const $site = this.#connect.getSiteStore(site);
+    void this.#transfer(ConnectDirection.PULL, request, async () => {
+      const connection = {
+        ...remoteSite.meta.user,
+        accountId: remoteSite.accountId,
+        remoteSiteId: remoteSite.id,
+        remoteSiteEnv: connectEnvironment,
+      };
+      await $site.saveToDisk($site.updateHostConnection(connection));
+      await ipcAsync("pullService:pull-to-site", request);
     });
   }
 
@@ -150,7 +161,9 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       record("success");
     } catch (error) {
       record("failure");
-      tellFailedTransfer(localSite.id, this.id, direction, error);
+      // The new site has nothing else that people could do with it.
+      const tryAgain = requiresProvisioning ? () => void this.#transfer(direction, request, start) : undefined;
+      tellFailedTransfer(localSite.id, this.id, direction, error, tryAgain);
     }
   }
 }

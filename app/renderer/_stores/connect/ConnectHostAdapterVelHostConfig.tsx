@@ -210,7 +210,9 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
       }
     } catch (error) {
       record?.("failure");
-      tellFailedTransfer($site.id, this.id, connectDirection, error);
+      // The new site has nothing else that people could do with it.
+      const tryAgain = requiresProvisioning ? () => void this._pushPullSite(transfer) : undefined;
+      tellFailedTransfer($site.id, this.id, connectDirection, error, tryAgain);
     }
   }
 }

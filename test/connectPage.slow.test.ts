@@ -1,0 +1,121 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
+import { addSite, findSite } from "./support/addSite.ts";
+import { answerConsent } from "./support/answerConsent.ts";
+import { launchBrowser } from "./support/browser.ts";
+import { openAt } from "./support/openAt.ts";
+import { Orvel } from "./support/startOrvel.ts";
+import { createSignedInHome } from "./support/transferSite.ts";
+
+let outside: Outside<"hosting" | "identity" | "olderHosting" | "transferExclusions">;
+let browser: Browser;
+let orvel: Orvel;
+let mainWindow: Page;
+
+vi.setConfig({ testTimeout: 120_000 });
+
+beforeAll(async () => {
+  outside = await startStandIns("hosting", "identity", "olderHosting", "transferExclusions");
+  outside.olderHosting.misbehave("GET olderHosting/api/v2/sites", { status: 503 });
+  const home = await createSignedInHome(outside);
+  const { key: authKey, secret, clientId } = outside.olderHosting.credentials;
+  await writeFile(join(home, "Orvel", "tarnwell-api.json"), JSON.stringify({ authKey, secret, clientId }));
+  browser = await launchBrowser();
+  orvel = await Orvel.start({ home, environment: outside.environment });
+  await answerConsent(orvel);
+  mainWindow = await browser.newPage({ viewport: { width: 1200, height: 1400 } });
+  await mainWindow.goto(await orvel.nextWindow());
+}, 60_000);
+afterAll(async () => {
+  await browser.close();
+  await orvel[Symbol.asyncDispose]();
+  await outside[Symbol.asyncDispose]();
+});
+
+const openRemoteSites = async () => {
+  await mainWindow.getByRole("link", { name: "Connect", exact: true }).click();
+  await mainWindow.getByRole("link", { name: "Hosting platforms" }).click();
+};
+const remoteSite = (name: string) => mainWindow.getByRole("article", { name });
+const button = (name: string) => mainWindow.getByRole("button", { name });
+const choose = async (field: string, option: string) => {
+  await mainWindow.getByRole("combobox", { name: field }).click();
+  await mainWindow.getByRole("option", { name: option }).click();
+};
+const listNames = () => mainWindow.getByRole("article").evaluateAll((all) => all.map((each) => each.ariaLabel));
+
+test("sites of both platforms are listed and searched, and a platform that fails doesn't hide the other", async () => {
+  await openRemoteSites();
+  await remoteSite("Harbour Bakery").waitFor();
+  await mainWindow.getByText("We had trouble loading sites from Tarnwell.").waitFor();
+  outside.olderHosting.behave();
+  // Until then, the window repeats the last answer.
+  await mainWindow.waitForTimeout(5000);
+  await button("Retry").click();
+  await remoteSite("Candle Works").waitFor();
+  expect(await button("Retry").count()).toBe(0);
+
+  const search = mainWindow.getByRole("searchbox", { name: "Connect" });
+  await search.fill("harbour bakry");
+  await expect.poll(listNames).toEqual(["Harbour Bakery"]);
+  await search.fill("lighthouse");
+  await mainWindow.getByText("No results found for “lighthouse”").waitFor();
+  await button("Clear search terms").click();
+  const all = await listNames();
+  expect(all.length).toBeGreaterThan(10);
+  await search.fill("lighthouse");
+  await button("Clear search terms").click();
+  // Nothing of the search may follow later.
+  await mainWindow.waitForTimeout(600);
+  expect(await listNames()).toEqual(all);
+});
+
+test("a remote site is pulled into a new one, also when the first try can't start", async () => {
+  await writeFile(join(outside.hosting.gateway.getPublicPath("harbourbakery"), "index.php"), "Fresh <?= 'bread' ?>");
+  await openRemoteSites();
+  await remoteSite("Harbour Bakery").getByRole("button", { name: "Pull to Orvel" }).click();
+  const pull = button("Connect & pull site");
+  expect(await pull.isDisabled()).toBe(true);
+  await mainWindow.keyboard.press("Escape");
+  await remoteSite("Harbour Bakery").getByRole("button", { name: "Pull to Orvel" }).click();
+  await choose("Select environment", "Production");
+  outside.hosting.misbehave("GET hosting/v1/installs/:id", { status: 404 });
+  await pull.click();
+
+  await mainWindow.getByText("We ran into an issue when pulling from Veltrane.").waitFor();
+  // Who comes back later finds it too.
+  await openRemoteSites();
+  await mainWindow.getByRole("link", { name: "Orvel sites" }).click();
+  outside.hosting.behave();
+  await button("Try again").click();
+  await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
+  const { httpPort, path } = await findSite(orvel, "Harbour Bakery");
+  expect(path).toBe("~/Orvel Sites/harbour-bakery");
+  expect((await openAt(httpPort, "http://harbour-bakery.local/")).text).toBe("Fresh bread");
+
+  await openRemoteSites();
+  await remoteSite("Harbour Bakery").getByText("Connected to Harbour Bakery").waitFor();
+  await button("Connection of Harbour Bakery").click();
+  await mainWindow.getByRole("menuitem", { name: "Disconnect" }).click();
+  await remoteSite("Harbour Bakery").getByRole("button", { name: "Pull to Orvel" }).waitFor();
+});
+
+test("a remote site takes the place of an existing one, of which people are told before", async () => {
+  const { path } = await addSite(orvel, "shop");
+  await writeFile(join(outside.hosting.gateway.getPublicPath("ryeclub"), "menu.txt"), "Rye");
+  await openRemoteSites();
+  await remoteSite("Rye Club").getByRole("button", { name: "Pull to Orvel" }).click();
+  await mainWindow.getByRole("link", { name: "Pull to existing" }).click();
+  await choose("Where should we put this site?", "shop");
+  await mainWindow.getByText("This replaces the files and database of shop on this computer.").waitFor();
+  await choose("Select environment", "Production");
+  await button("Connect & Pull Site").click();
+  await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
+  expect(await readFile(join(path, "app", "public", "menu.txt"), "utf8")).toBe("Rye");
+  expect(await orvel.readRecord("sites")).toMatchObject({
+    [(await findSite(orvel, "shop")).id]: { hostConnections: [{ hostId: "vel", remoteSiteId: "site-ryeclub" }] },
+  });
+});
