@@ -1,0 +1,118 @@
+import { readdir, realpath, stat } from "node:fs/promises";
+import { join, sep } from "node:path";
+import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type {
+  ConnectFileInfo,
+  ConnectManifest,
+  ConnectManifestIndex,
+  ConnectManifestReply,
+  SyncInstructions,
+} from "../../../../shared/types/ConnectManifest.ts";
+import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
+import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
+import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
+import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
+import { manifestProtectedPatterns } from "./manifestProtectedPathsConfig.ts";
+
+interface Walk {
+  /** Gets what is found. */
+  files: ConnectFileInfo[];
+  /** The real paths of the folders whose links were followed up to here. A link to a folder around one leads in circles. */
+  linkFolders: string[];
+}
+
+const operations = { "-": "add", d: "mkdir", l: "ln" } as const;
+
+/** Finds out how the files of a local and a remote site differ. */
+export class ConnectManifestBaseService {
+  protected readonly logger: Logger;
+
+  constructor(services: Pick<PlatformFloor, "orvelLogger">) {
+    this.logger = services.orvelLogger.child({ thread: "main", class: this.constructor.name });
+  }
+
+  /** Windows get failures as answers too, by which they know the request that has failed. `failure` is for the log. */
+  protected async answer(
+    manifestRequestToken: number,
+    failure: string,
+    createManifest: () => Promise<ConnectManifest>,
+  ): Promise<ConnectManifestReply> {
+    try {
+      return { manifestRequestToken, response: await createManifest() };
+    } catch (error) {
+      const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
+      this.logger.error(failure, { eventId: captureException(error), error, capiErrors });
+      const details = error instanceof Error ? (error.stack ?? error.message) : String(error);
+      return { manifestRequestToken, response: { errorCode: "error-indexing", details } };
+    }
+  }
+
+  /** Each folder comes before its contents. Links count as what they lead to. */
+  async _indexLocal(localRoot: string): Promise<ConnectManifestIndex> {
+    const files: ConnectFileInfo[] = [];
+    await this.#recursiveReaddir(formatHomePath(localRoot), ".", { files, linkFolders: [] });
+    return { free: null, files };
+  }
+
+  /**
+   * Tells what makes the destination like the source. Without `fullSync`, it keeps files that are newer there. A folder in
+   * `rm` may hold files that no index lists, such as a repository: remove it only once it is empty.
+   */
+  _processIndexes(
+    sourceIndex: ConnectManifestIndex,
+    destinationIndex: ConnectManifestIndex,
+    fullSync = false,
+  ): SyncInstructions {
+    const instructions: SyncInstructions = { add: [], rm: [], ln: [], mkdir: [] };
+    const source = convertToMap(sourceIndex);
+    const destination = convertToMap(destinationIndex);
+    for (const [path, file] of source) {
+      if (manifestExcludedFiles.covers(path)) continue;
+      const existing = destination.get(path);
+      if (!existing) instructions[operations[file.type]]?.push(path);
+      else if (existing.type === "-" && isOutdated(existing, file, fullSync)) instructions.add.push(path);
+    }
+    const staying = new Set<string>();
+    for (const path of destination.keys()) {
+      if (!manifestExcludedFiles.covers(path) && !manifestProtectedPatterns.hasMatch(path)) continue;
+      // A folder can't go while something in it stays.
+      for (let end = path.length; end > 0; end = path.lastIndexOf("/", end - 1)) staying.add(path.slice(0, end));
+    }
+    instructions.rm = [...destination.keys()].filter((path) => !source.has(path) && !staying.has(path));
+    return instructions;
+  }
+
+  async #recursiveReaddir(folder: string, path: string, walk: Walk): Promise<void> {
+    for (const entry of await readdir(folder, { withFileTypes: true })) {
+      const place = join(folder, entry.name);
+      const entryPath = `${path}/${entry.name}`;
+      if (manifestExcludedFiles.hasMatch(entryPath)) continue;
+      const status = await stat(place).catch((error: unknown) => {
+        this.logger.warn(`Left out of a list of files: ${place}`, { error });
+      });
+      if (!status) continue;
+      const { mtimeMs, size } = status;
+      const type = status.isDirectory() ? "d" : "-";
+      walk.files.push({ type, path: entryPath, size, mtime: Math.floor(mtimeMs / 1000) });
+      if (type === "-") continue;
+      if (!entry.isSymbolicLink()) {
+        await this.#recursiveReaddir(place, entryPath, walk);
+        continue;
+      }
+      const linkFolders = [...walk.linkFolders, await realpath(folder)];
+      const target = join(await realpath(place), sep);
+      const isLoop = linkFolders.some((linkFolder) => join(linkFolder, sep).startsWith(target));
+      if (!isLoop) await this.#recursiveReaddir(place, entryPath, { ...walk, linkFolders });
+    }
+  }
+}
+
+const convertToMap = ({ files }: ConnectManifestIndex) => new Map(files.map((file) => [file.path, file]));
+
+/** Only whole seconds count, since not all systems keep more. */
+function isOutdated(existing: ConnectFileInfo, file: ConnectFileInfo, fullSync: boolean): boolean {
+  const difference = Math.floor(file.mtime) - Math.floor(existing.mtime);
+  const differs = difference !== 0 || file.size !== existing.size;
+  return differs && (fullSync || difference >= 0);
+}
