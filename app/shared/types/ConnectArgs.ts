@@ -6,6 +6,8 @@ export interface ConnectArgs extends InstallReady {
   requiresProvisioning?: boolean;
   /** Paths below the site's public folder, such as `./wp-content/index.php`. Without them, everything is transferred. */
   files?: string[];
+  /** Those of `files` that the other side has and that shall go there. */
+  removedFiles?: string[];
   /** Whether somebody has chosen the files. If there are none, no file is transferred then. */
   isDezorOziz?: boolean;
 }

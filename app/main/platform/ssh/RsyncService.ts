@@ -39,7 +39,8 @@ export class RsyncService {
     this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
     const folder = findClientFolder();
     const program = process.platform === "linux" ? "rsync" : join(folder, "rsync");
-    const env = { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) };
+    // Only then does rsync write all names in the same way, whatever the language of the system: in ASCII.
+    const env = { ...process.env, LC_ALL: "C", PATH: [folder, process.env.PATH].join(delimiter) };
     // After a crash of the application, nothing may go on writing to a site that the next start puts back.
     const rsync = new LaunchedProgram(program, args, { env, cwd });
     let output = "";

@@ -25,6 +25,8 @@ interface VelTransfer extends VelSiteOptions {
   connectDirection: ConnectDirection;
   /** The files that somebody has chosen. Without a list, everything is transferred. */
   filesList?: string[];
+  /** Those of them that are deleted. */
+  removedFiles?: string[];
   /** The local site has just been added. */
   requiresProvisioning?: boolean;
 }
@@ -125,7 +127,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
   ): void {
     const filesList = [...add, ...rm, ...ln, ...mkdir];
     const options = { $site, remoteSite, connectDirection, connectEnvironment, includeDatabase, filesList };
-    void this.#transferFiles({ ...options, skipHostConnectionUpdate: true });
+    void this.#transferFiles({ ...options, removedFiles: rm, skipHostConnectionUpdate: true });
   }
 
   /** A transfer of no files, with the database. */
@@ -201,7 +203,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
           localSiteId: $site.id,
           requiresProvisioning,
           environment: connectEnvironment,
-          ...(filesList && { files: filesList, isDezorOziz: true }),
+          ...(filesList && { files: filesList, removedFiles: transfer.removedFiles, isDezorOziz: true }),
         },
       );
       record(hasWorked ? "success" : "failure");

@@ -12,8 +12,8 @@ import type {
 import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
+import { findRemovable } from "./findRemovable.ts";
 import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
-import { manifestProtectedPatterns } from "./manifestProtectedPathsConfig.ts";
 
 interface Walk {
   /** Gets what is found. */
@@ -73,13 +73,7 @@ export class ConnectManifestBaseService {
       if (!existing) instructions[operations[file.type]]?.push(path);
       else if (existing.type === "-" && isOutdated(existing, file, fullSync)) instructions.add.push(path);
     }
-    const staying = new Set<string>();
-    for (const path of destination.keys()) {
-      if (!manifestExcludedFiles.covers(path) && !manifestProtectedPatterns.hasMatch(path)) continue;
-      // A folder can't go while something in it stays.
-      for (let end = path.length; end > 0; end = path.lastIndexOf("/", end - 1)) staying.add(path.slice(0, end));
-    }
-    instructions.rm = [...destination.keys()].filter((path) => !source.has(path) && !staying.has(path));
+    instructions.rm = findRemovable([...destination.keys()].filter((path) => !source.has(path)));
     return instructions;
   }
 

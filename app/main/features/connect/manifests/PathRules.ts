@@ -1,5 +1,6 @@
 import { posix } from "node:path";
 import picomatch from "picomatch";
+import { listFolders } from "./listFolders.ts";
 
 export interface PathRule {
   path: string;
@@ -33,9 +34,6 @@ export class PathRules {
 
   /** Whether the path has a match, or a folder in which it lies. */
   covers(relativePath: string): boolean {
-    for (let end = relativePath.indexOf("/"); end !== -1; end = relativePath.indexOf("/", end + 1)) {
-      if (this.hasMatch(relativePath.slice(0, end))) return true;
-    }
-    return this.hasMatch(relativePath);
+    return listFolders(relativePath).some((path) => this.hasMatch(path));
   }
 }

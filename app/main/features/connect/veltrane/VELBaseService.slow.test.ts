@@ -79,9 +79,10 @@ test.each(["push", "pull"] as const)(
     });
     // What people choose counts more than an earlier list.
     write(localPath, { [`.vel-${direction}-ignore`]: "unticked\nchanged\n" });
-    const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", "./gone", "./half/a", "./."];
+    const removedFiles = ["./gone", "./gone/a", "./half/a"];
+    const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", ...removedFiles, "./."];
     await base.processRsyncPushOrPull({
-      connectArgs: { ...connected.connectArgs, isDezorOziz: true, files },
+      connectArgs: { ...connected.connectArgs, isDezorOziz: true, files, removedFiles },
       direction,
     });
     expect(read(target)).toEqual({
