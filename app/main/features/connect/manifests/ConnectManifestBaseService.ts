@@ -1,5 +1,6 @@
+import type { Stats } from "node:fs";
 import { readdir, realpath, stat } from "node:fs/promises";
-import { join, sep } from "node:path";
+import { dirname, join, sep } from "node:path";
 import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type {
@@ -18,9 +19,12 @@ import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
 interface Walk {
   /** Gets what is found. */
   files: ConnectFileInfo[];
-  /** The real paths of the folders whose links were followed up to here. A link to a folder around one leads in circles. */
+  /** The real paths of the folders whose links were followed up to here. */
   linkFolders: string[];
 }
+
+/** One by one takes four times as long. With more, requests from windows would wait for a slow disk. */
+const statusesAtOnce = 64;
 
 const operations = { "-": "add", d: "mkdir", l: "ln" } as const;
 
@@ -78,28 +82,39 @@ export class ConnectManifestBaseService {
   }
 
   async #recursiveReaddir(folder: string, path: string, walk: Walk): Promise<void> {
-    for (const entry of await readdir(folder, { withFileTypes: true })) {
-      const place = join(folder, entry.name);
-      const entryPath = `${path}/${entry.name}`;
-      if (manifestExcludedFiles.hasMatch(entryPath)) continue;
-      const status = await stat(place).catch((error: unknown) => {
-        this.logger.warn(`Left out of a list of files: ${place}`, { error });
-      });
-      if (!status) continue;
-      const { mtimeMs, size } = status;
-      const type = status.isDirectory() ? "d" : "-";
-      walk.files.push({ type, path: entryPath, size, mtime: Math.floor(mtimeMs / 1000) });
-      if (type === "-") continue;
-      if (!entry.isSymbolicLink()) {
-        await this.#recursiveReaddir(place, entryPath, walk);
-        continue;
+    const entries = await readdir(folder, { withFileTypes: true });
+    const wanted = entries.filter(({ name }) => !manifestExcludedFiles.hasMatch(`${path}/${name}`));
+    for (let start = 0; start < wanted.length; start += statusesAtOnce) {
+      const batch = wanted.slice(start, start + statusesAtOnce);
+      const statuses = await Promise.all(batch.map(({ name }) => this.#readStatus(join(folder, name))));
+      for (const [index, entry] of batch.entries()) {
+        const status = statuses[index];
+        if (!status) continue;
+        const [place, entryPath] = [join(folder, entry.name), `${path}/${entry.name}`];
+        const type = status.isDirectory() ? "d" : "-";
+        walk.files.push({ type, path: entryPath, size: status.size, mtime: Math.floor(status.mtimeMs / 1000) });
+        if (type === "-") continue;
+        const linkFolders = entry.isSymbolicLink() ? await followLink(place, walk.linkFolders) : walk.linkFolders;
+        if (linkFolders) await this.#recursiveReaddir(place, entryPath, { ...walk, linkFolders });
       }
-      const linkFolders = [...walk.linkFolders, await realpath(folder)];
-      const target = join(await realpath(place), sep);
-      const isLoop = linkFolders.some((linkFolder) => join(linkFolder, sep).startsWith(target));
-      if (!isLoop) await this.#recursiveReaddir(place, entryPath, { ...walk, linkFolders });
     }
   }
+
+  async #readStatus(place: string): Promise<Stats | undefined> {
+    try {
+      return await stat(place);
+    } catch (error) {
+      this.logger.warn(`Left out of a list of files: ${place}`, { error });
+      return undefined;
+    }
+  }
+}
+
+/** Adds the folder of a link to those whose links were followed, unless the link leads in circles. */
+async function followLink(link: string, linkFolders: string[]): Promise<string[] | undefined> {
+  const followed = [...linkFolders, await realpath(dirname(link))];
+  const target = join(await realpath(link), sep);
+  return followed.some((folder) => join(folder, sep).startsWith(target)) ? undefined : followed;
 }
 
 const convertToMap = ({ files }: ConnectManifestIndex) => new Map(files.map((file) => [file.path, file]));

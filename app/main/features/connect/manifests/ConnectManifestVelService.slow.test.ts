@@ -1,20 +1,23 @@
-import { execFileSync } from "node:child_process";
 import {
-  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   readlinkSync,
   rmSync,
-  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import type { ConnectManifest, SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import type {
+  ConnectManifest,
+  ConnectManifestIndex,
+  ConnectManifestReply,
+  SyncInstructions,
+} from "../../../../shared/types/ConnectManifest.ts";
 import { ConnectedSite } from "../veltrane/testing/ConnectedSite.ts";
 import { velExcludes } from "../veltrane/fetchVELExcludes.ts";
 import { VELBaseService } from "../veltrane/VELBaseService.ts";
@@ -70,15 +73,18 @@ function read(folder: string): Files {
   return Object.fromEntries(own.map((name) => [name, readOne(join(folder, name))]));
 }
 
-async function createManifest(direction: "push" | "pull", fullSync = false): Promise<ConnectManifest> {
-  const { veltraneInstallId, veltraneInstallName, veltranePrimaryDomain = "" } = connected.connectArgs;
-  const install = ["site", veltraneInstallName, veltraneInstallId, veltranePrimaryDomain] as const;
-  const { response } = await manifests.create(7, direction, "shop", fullSync, ...install);
+async function requestManifest(direction: ConnectDirection, fullSync = false): Promise<ConnectManifestReply> {
+  const { veltraneInstallId, veltraneInstallName } = connected.connectArgs;
+  return await manifests.create(7, direction, "shop", fullSync, "", veltraneInstallName, veltraneInstallId, "");
+}
+
+async function createManifest(direction: ConnectDirection, fullSync = false): Promise<ConnectManifest> {
+  const { response } = await requestManifest(direction, fullSync);
   expect(response).not.toHaveProperty("errorCode");
   return response as ConnectManifest;
 }
 
-async function transfer(direction: "push" | "pull", { add, rm, ln, mkdir }: SyncInstructions): Promise<void> {
+async function transfer(direction: ConnectDirection, { add, rm, ln, mkdir }: SyncInstructions): Promise<void> {
   const files = [...add, ...rm, ...ln, ...mkdir];
   const connectArgs = { ...connected.connectArgs, files, removedFiles: rm, isDezorOziz: true };
   await base.processRsyncPushOrPull({ connectArgs, direction });
@@ -94,14 +100,14 @@ interface Case {
 
 const cases: Record<string, Case> = {
   "new, changed and deleted files": {
-    source: { "both/a": "changed", "new/a": "1", "new/empty": null, same: "s" },
-    target: { "both/a": "old", "old/a": "1", "old/sub/b": "1", "old/empty": null, same: "s" },
+    source: { "both/a": "changed", "new/a": "1", "new/empty": null },
+    target: { "both/a": "old", "old/a": "1", "old/sub/b": "1", "old/empty": null },
     listed: {
       add: ["both/a", "new/a"],
       mkdir: ["new", "new/empty"],
       rm: ["old", "old/a", "old/empty", "old/sub", "old/sub/b"],
     },
-    after: { both: null, "both/a": "changed", new: null, "new/a": "1", "new/empty": null, same: "s" },
+    after: { both: null, "both/a": "changed", new: null, "new/a": "1", "new/empty": null },
   },
   "unticked files in new and deleted folders": {
     source: { "new/a": "1", "new/b": "1", "new/sub/c": "1" },
@@ -205,18 +211,21 @@ const addDots = (paths: string[] = []) => paths.map((path) => `./${path}`);
 const toSorted = (instructions: SyncInstructions) =>
   Object.fromEntries(Object.entries(instructions).map(([operation, paths]) => [operation, paths.toSorted()]));
 
+/** The folder that sends comes first. */
+const listEnds = (direction: ConnectDirection) => {
+  const ends = [connected.site.paths.webRoot, connected.remotePath] as const;
+  return direction === "push" ? ends : ([ends[1], ends[0]] as const);
+};
+
 test.each(
   Object.entries(cases).flatMap(([name, example]) =>
     (["push", "pull"] as const).map((direction) => [direction, name, example] as const),
   ),
 )("a %s does what was ticked: %s", async (direction, _name, { source, target, listed, unticked, after }) => {
-  const { remotePath, site } = connected;
-  const [from, to] = direction === "push" ? [site.paths.webRoot, remotePath] : [remotePath, site.paths.webRoot];
+  const [from, to] = listEnds(direction);
   write(from, source);
   write(to, target, now - 60);
-  utimesSync(from, now, now);
   const before = read(from);
-  if ("same" in target) utimesSync(join(to, "same"), now, now);
   const { syncInstructions } = await createManifest(direction);
   expect(toSorted(syncInstructions)).toEqual(
     toSorted({ add: addDots(listed.add), rm: addDots(listed.rm), ln: [], mkdir: addDots(listed.mkdir) }),
@@ -227,4 +236,49 @@ test.each(
   await transfer(direction, { add: keep(add), rm: keep(rm), ln, mkdir: keep(mkdir) });
   expect(read(to)).toEqual(after);
   expect(read(from)).toEqual(before);
+});
+
+test.each(["push", "pull"] as const)("a %s knows only what its list has shown", async (direction) => {
+  const [from, to] = listEnds(direction);
+  write(from, { changed: "new", new: "1", "folder/new": "1" });
+  write(to, { changed: "old", "old/a": "1", "old/sub/b": "1" }, now - 60);
+  const { syncInstructions } = await createManifest(direction);
+  // Meanwhile, people go on working on both sides.
+  rmSync(join(from, "changed"));
+  rmSync(join(from, "folder"), { recursive: true });
+  write(from, { "new folder/a": "1", "old/a": "back" });
+  write(to, { "old/sub/draft": "months of work" });
+  await transfer(direction, syncInstructions);
+  expect(read(to)).toEqual({ changed: "old", new: "1", old: null, "old/sub": null, "old/sub/draft": "months of work" });
+});
+
+test.each(["push", "pull"] as const)("a %s lists files that are newer, or all that differ", async (direction) => {
+  const [from, to] = listEnds(direction);
+  write(from, { newer: "new", older: "new", same: "1", ignored: "1", new: "1" });
+  write(to, { newer: "old", same: "1" }, now - 60);
+  write(to, { older: "old" }, now + 60);
+  utimesSync(join(to, "same"), now, now);
+  write(connected.site.paths.webRoot, { [`.vel-${direction}-ignore`]: "ignored\n" });
+  const { localIndex, remoteIndex, syncInstructions } = await createManifest(direction);
+  expect(syncInstructions.add.toSorted()).toEqual(["./new", "./newer"]);
+  expect((await createManifest(direction, true)).syncInstructions.add.toSorted()).toEqual([
+    "./new",
+    "./newer",
+    "./older",
+  ]);
+  const times = { [from]: { "./newer": now, "./new": now }, [to]: { "./newer": now - 60 } };
+  const findTimes = ({ files }: ConnectManifestIndex) =>
+    Object.fromEntries(
+      files.filter(({ path, mtime }) => path.startsWith("./new") && mtime > 0).map(({ path, mtime }) => [path, mtime]),
+    );
+  expect(findTimes(localIndex)).toEqual(times[connected.site.paths.webRoot]);
+  expect(findTimes(remoteIndex)).toEqual(times[connected.remotePath]);
+});
+
+test("a lost connection is an answer too", async () => {
+  await connected.outside.hosting.gateway.cutConnection(1);
+  expect(await requestManifest("push")).toMatchObject({
+    manifestRequestToken: 7,
+    response: { errorCode: "error-indexing", details: expect.stringContaining("code 255") as string },
+  });
 });

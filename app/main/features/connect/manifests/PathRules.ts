@@ -26,14 +26,19 @@ export class PathRules {
 
   /** Looks at the path alone: what lies in a folder that has a match need not have one. */
   hasMatch(relativePath: string): boolean {
-    const path = posix.normalize(relativePath.replaceAll("\\", "/"));
-    return (
-      this.#basenames.has(posix.basename(path)) || this.#paths.has(path) || this.#globs.some((matches) => matches(path))
-    );
+    return this.#matches(normalize(relativePath));
   }
 
   /** Whether the path has a match, or a folder in which it lies. */
   covers(relativePath: string): boolean {
-    return listFolders(relativePath).some((path) => this.hasMatch(path));
+    return listFolders(normalize(relativePath)).some((path) => this.#matches(path));
+  }
+
+  #matches(path: string): boolean {
+    return (
+      this.#basenames.has(posix.basename(path)) || this.#paths.has(path) || this.#globs.some((matches) => matches(path))
+    );
   }
 }
+
+const normalize = (path: string) => posix.normalize(path.replaceAll("\\", "/"));

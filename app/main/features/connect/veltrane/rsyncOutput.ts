@@ -56,6 +56,7 @@ const escapedByte = /\\#([0-7]{3})/g;
 
 /** rsync writes each byte that isn't printable ASCII as a number. A name that is no UTF-8 stays in that form. */
 export function decodeName(name: string): string {
+  if (!name.includes(String.raw`\#`)) return name;
   const bytes = encodeName(name);
   const text = bytes.toString();
   return isUtf8(bytes) && text.search(escapedByte) === -1 ? text : name;
