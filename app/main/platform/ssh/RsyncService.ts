@@ -34,7 +34,10 @@ export class RsyncService {
     this.#services.addIpcAsyncListener("rsyncMinimumVersionCheck", () => isMinimumRsyncVersionRequirementMet());
   }
 
-  /** Returns the whole output. When it fails, the error has the exit code as its `code`, and the first `file` in question. */
+  /**
+   * Returns the whole output. When it fails, the error has the exit code as its `code`, the first `file` in question and the
+   * `output` up to then.
+   */
   async run({ args, cwd, progress }: RsyncRequest): Promise<string> {
     this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
     const folder = findClientFolder();
@@ -62,7 +65,7 @@ export class RsyncService {
     ]);
     if (code === 0 || code === vanishedFilesCode) return output;
     const [, file] = /"(.+)"/.exec(complaints) ?? [];
-    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file });
+    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file, output });
   }
 }
 

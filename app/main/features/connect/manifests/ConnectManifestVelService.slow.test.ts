@@ -19,7 +19,6 @@ import type {
   SyncInstructions,
 } from "../../../../shared/types/ConnectManifest.ts";
 import { ConnectedSite } from "../veltrane/testing/ConnectedSite.ts";
-import { velExcludes } from "../veltrane/fetchVELExcludes.ts";
 import { VELBaseService } from "../veltrane/VELBaseService.ts";
 import { ConnectManifestVelService } from "./ConnectManifestVelService.ts";
 
@@ -34,7 +33,6 @@ let manifests: ConnectManifestVelService;
 
 beforeAll(async () => {
   connected = await ConnectedSite.start();
-  connected.outside.transferExclusions.patterns = velExcludes;
   base = new VELBaseService(connected.fixture.services);
   manifests = new ConnectManifestVelService(connected.fixture.services);
   await base.ensureSSHKey();
@@ -273,6 +271,24 @@ test.each(["push", "pull"] as const)("a %s lists files that are newer, or all th
     );
   expect(findTimes(localIndex)).toEqual(times[connected.site.paths.webRoot]);
   expect(findTimes(remoteIndex)).toEqual(times[connected.remotePath]);
+});
+
+test("a push can bring what a link leads to, also while another one leads nowhere", async () => {
+  const elsewhere = join(connected.fixture.folder, "elsewhere");
+  write(elsewhere, { changed: "new", new: "1" });
+  write(connected.site.paths.webRoot, { theme: `-> ${elsewhere}`, lost: "-> /nowhere/a" });
+  write(connected.remotePath, { "theme/changed": "old", "theme/own": "1", "lost/a": "1" }, now - 60);
+  const { syncInstructions } = await createManifest("push");
+  expect(toSorted(syncInstructions)).toEqual({ add: ["./theme/changed", "./theme/new"], rm: [], ln: [], mkdir: [] });
+  await transfer("push", syncInstructions);
+  expect(read(connected.remotePath)).toEqual({
+    lost: null,
+    "lost/a": "1",
+    theme: null,
+    "theme/changed": "new",
+    "theme/new": "1",
+    "theme/own": "1",
+  });
 });
 
 test("a lost connection is an answer too", async () => {

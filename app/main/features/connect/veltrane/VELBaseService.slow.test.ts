@@ -13,7 +13,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
-import { fetchVELExcludes, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
+import { fetchVELExcludes, neverTransferred, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
 import { VELBaseService } from "./VELBaseService.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -178,7 +178,7 @@ test("an ignore file counts in whatever form an editor on Windows writes it", as
 test("no list can leave out what must never be transferred", async () => {
   const { transferExclusions } = connected.outside;
   transferExclusions.patterns = ["a", "_velprivate/"];
-  expect(await fetchVELExcludes()).toEqual(["wp-config.php", "_velprivate/", "a"]);
+  expect(await fetchVELExcludes()).toEqual([...neverTransferred, "a"]);
   transferExclusions.patterns = ["a", "!"];
   expect(await fetchVELExcludes()).toBe(velExcludes);
   transferExclusions.misbehave("GET transferExclusions/", { status: 500, body: '["a"]' }, 1);

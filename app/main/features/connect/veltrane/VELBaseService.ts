@@ -6,6 +6,7 @@ import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
@@ -73,6 +74,9 @@ interface SingleFiles {
 
 /** The longest title that all systems can give a key. */
 const longestKeyTitle = 60;
+
+/** With which rsync ends after it has transferred all but a few files. */
+const unreadableFilesCode = "23";
 
 const locks = new KeyedLock();
 
@@ -233,7 +237,13 @@ export class VELBaseService {
   async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
     const [step] = await this.getRsyncCmdArgs({ ...options, dryRun: true });
     if (!step) throw new Error("Couldn't generate rsync command args for listing modifications.");
-    return parseItemizedRsyncOutput((await this.#runRsync(step)).split("\n"));
+    const output = await this.#runRsync(step).catch((error: Error & { output?: string }) => {
+      // One side can't read some files, for instance behind a link to a drive that isn't connected. The list does without them,
+      // and without deletions, which rsync leaves out then.
+      if (hasCode(error, unreadableFilesCode) && error.output) return error.output;
+      throw error;
+    });
+    return parseItemizedRsyncOutput(output.split("\n"));
   }
 
   /** Whether the user's account on the platform has this key. */
@@ -329,7 +339,8 @@ const failures: Record<string, string> = {
 
 function describeFailure(error: unknown): string {
   const { code, file } = error as { code?: unknown; file?: string };
-  if (code === 23) return `Some files could not be transferred${file ? `, such as "${decodeName(file)}"` : ""}.`;
+  if (code === unreadableFilesCode)
+    return `Some files could not be transferred${file ? `, such as "${decodeName(file)}"` : ""}.`;
   const reason = failures[String(code)] ?? describeReason(error).trim();
   return /[.!?]$/.test(reason) ? reason : `${reason}.`;
 }
