@@ -8,6 +8,8 @@ export interface ConnectArgs extends InstallReady {
   files?: string[];
   /** Those of `files` that the other side has and that shall go there. */
   removedFiles?: string[];
+  /** Whether the chosen files replace only older ones, also if somebody has changed these since the choice. */
+  keepsNewerFiles?: boolean;
   /** Whether somebody has chosen the files. If there are none, no file is transferred then. */
   isDezorOziz?: boolean;
 }

@@ -84,7 +84,7 @@ async function createManifest(direction: ConnectDirection, fullSync = false): Pr
 
 async function transfer(direction: ConnectDirection, { add, rm, ln, mkdir }: SyncInstructions): Promise<void> {
   const files = [...add, ...rm, ...ln, ...mkdir];
-  const connectArgs = { ...connected.connectArgs, files, removedFiles: rm, isDezorOziz: true };
+  const connectArgs = { ...connected.connectArgs, files, removedFiles: rm, keepsNewerFiles: true, isDezorOziz: true };
   await base.processRsyncPushOrPull({ connectArgs, direction });
 }
 
@@ -238,16 +238,23 @@ test.each(
 
 test.each(["push", "pull"] as const)("a %s knows only what its list has shown", async (direction) => {
   const [from, to] = listEnds(direction);
-  write(from, { changed: "new", new: "1", "folder/new": "1" });
-  write(to, { changed: "old", "old/a": "1", "old/sub/b": "1" }, now - 60);
+  write(from, { changed: "new", edited: "new", new: "1", "folder/new": "1" });
+  write(to, { changed: "old", edited: "old", "old/a": "1", "old/sub/b": "1" }, now - 60);
   const { syncInstructions } = await createManifest(direction);
   // Meanwhile, people go on working on both sides.
   rmSync(join(from, "changed"));
   rmSync(join(from, "folder"), { recursive: true });
   write(from, { "new folder/a": "1", "old/a": "back" });
-  write(to, { "old/sub/draft": "months of work" });
+  write(to, { "old/sub/draft": "months of work", edited: "newest" }, now + 60);
   await transfer(direction, syncInstructions);
-  expect(read(to)).toEqual({ changed: "old", new: "1", old: null, "old/sub": null, "old/sub/draft": "months of work" });
+  expect(read(to)).toEqual({
+    changed: "old",
+    edited: "newest",
+    new: "1",
+    old: null,
+    "old/sub": null,
+    "old/sub/draft": "months of work",
+  });
 });
 
 test.each(["push", "pull"] as const)("a %s lists files that are newer, or all that differ", async (direction) => {

@@ -16,7 +16,12 @@ export interface TransferStep {
  * working since then: what is gone from the sending side is not deleted on the other one too, and what is new in a ticked
  * folder stays there.
  */
-export function planTransfer({ files = [], isDezorOziz, removedFiles = [] }: ConnectArgs): TransferStep[] {
+export function planTransfer({
+  files = [],
+  isDezorOziz,
+  keepsNewerFiles,
+  removedFiles = [],
+}: ConnectArgs): TransferStep[] {
   if (!isDezorOziz && files.length === 0) return [{ args: [] }];
   const removed = new Set(removedFiles.flatMap(cleanPath));
   const transferred = files.flatMap(cleanPath).filter((path) => !removed.has(path));
@@ -24,7 +29,7 @@ export function planTransfer({ files = [], isDezorOziz, removedFiles = [] }: Con
   for (const path of emptied) emptied.add(posix.dirname(path));
   const folders = [...removed].filter((path) => emptied.has(path) && !removed.has(posix.dirname(path)));
 
-  const transfer = createStep(transferred, ["--ignore-missing-args"]);
+  const transfer = createStep(transferred, ["--ignore-missing-args", ...(keepsNewerFiles ? ["--update"] : [])]);
   const deletions = [
     ...createStep(
       [...removed].filter((path) => !emptied.has(path)),
