@@ -1,5 +1,4 @@
-import type { Stats } from "node:fs";
-import { readdir, realpath, stat } from "node:fs/promises";
+import { readdir, realpath } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -15,16 +14,15 @@ import { captureException } from "../../../platform/errorReporting/errorReportin
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
 import { findRemovable } from "./findRemovable.ts";
 import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
+import { readFiles } from "./readFiles.ts";
 
 interface Walk {
+  publicFolder: string;
   /** Gets what is found. */
   files: ConnectFileInfo[];
   /** The real paths of the folders whose links were followed up to here. */
   linkFolders: string[];
 }
-
-/** One by one takes four times as long. With more, requests from windows would wait for a slow disk. */
-const statusesAtOnce = 64;
 
 const operations = { "-": "add", d: "mkdir", l: "ln" } as const;
 
@@ -55,7 +53,7 @@ export class ConnectManifestBaseService {
   /** Each folder comes before its contents. Links count as what they lead to. */
   async _indexLocal(localRoot: string): Promise<ConnectManifestIndex> {
     const files: ConnectFileInfo[] = [];
-    await this.#recursiveReaddir(formatHomePath(localRoot), ".", { files, linkFolders: [] });
+    await this.#recursiveReaddir(".", { publicFolder: formatHomePath(localRoot), files, linkFolders: [] });
     return { free: null, files };
   }
 
@@ -81,31 +79,24 @@ export class ConnectManifestBaseService {
     return instructions;
   }
 
-  async #recursiveReaddir(folder: string, path: string, walk: Walk): Promise<void> {
-    const entries = await readdir(folder, { withFileTypes: true });
-    const wanted = entries.filter(({ name }) => !manifestExcludedFiles.hasMatch(`${path}/${name}`));
-    for (let start = 0; start < wanted.length; start += statusesAtOnce) {
-      const batch = wanted.slice(start, start + statusesAtOnce);
-      const statuses = await Promise.all(batch.map(({ name }) => this.#readStatus(join(folder, name))));
-      for (const [index, entry] of batch.entries()) {
-        const status = statuses[index];
-        if (!status) continue;
-        const [place, entryPath] = [join(folder, entry.name), `${path}/${entry.name}`];
-        const type = status.isDirectory() ? "d" : "-";
-        walk.files.push({ type, path: entryPath, size: status.size, mtime: Math.floor(status.mtimeMs / 1000) });
-        if (type === "-") continue;
-        const linkFolders = entry.isSymbolicLink() ? await followLink(place, walk.linkFolders) : walk.linkFolders;
-        if (linkFolders) await this.#recursiveReaddir(place, entryPath, { ...walk, linkFolders });
+  async #recursiveReaddir(path: string, walk: Walk): Promise<void> {
+    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true });
+    const links = new Set(entries.filter((entry) => entry.isSymbolicLink()).map(({ name }) => `${path}/${name}`));
+    const paths = entries
+      .map(({ name }) => `${path}/${name}`)
+      .filter((entry) => !manifestExcludedFiles.hasMatch(entry));
+    for (const [index, file] of (await readFiles(walk.publicFolder, paths)).entries()) {
+      if (!file) {
+        this.logger.warn(`Left out of a list of files: ${join(walk.publicFolder, paths[index]!)}`);
+        continue;
       }
-    }
-  }
-
-  async #readStatus(place: string): Promise<Stats | undefined> {
-    try {
-      return await stat(place);
-    } catch (error) {
-      this.logger.warn(`Left out of a list of files: ${place}`, { error });
-      return undefined;
+      walk.files.push(file);
+      if (file.type === "-") continue;
+      const isLink = links.has(file.path);
+      const linkFolders = isLink
+        ? await followLink(join(walk.publicFolder, file.path), walk.linkFolders)
+        : walk.linkFolders;
+      if (linkFolders) await this.#recursiveReaddir(file.path, { ...walk, linkFolders });
     }
   }
 }

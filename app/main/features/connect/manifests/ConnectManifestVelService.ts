@@ -4,18 +4,28 @@ import type {
   ConnectManifestReply,
   SyncInstructions,
 } from "../../../../shared/types/ConnectManifest.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import { waitForAll } from "../../../../node/waitForAll.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
+import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import type { ConnectFileModification } from "../veltrane/rsyncOutput.ts";
 import type { VELBaseService } from "../veltrane/VELBaseService.ts";
 import { ConnectManifestBaseService } from "./ConnectManifestBaseService.ts";
 import { findRemovable } from "./findRemovable.ts";
 import { listFolders } from "./listFolders.ts";
+import { readFiles } from "./readFiles.ts";
 
 type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "orvelLogger" | "siteData"> & {
   velConnectBase: Pick<VELBaseService, "ensureSSHKey" | "listModifications">;
 };
+
+/** Of files that are alike on both sides, nobody asks anything: a site may have 50,000 of them. */
+interface Differences {
+  localFiles: ConnectFileInfo[];
+  remoteFiles: ConnectFileModification[];
+  links: Set<string>;
+}
 
 /** Finds out how a site differs from an environment on the main hosting platform. */
 export class ConnectManifestVelService extends ConnectManifestBaseService {
@@ -41,31 +51,22 @@ export class ConnectManifestVelService extends ConnectManifestBaseService {
     veltranePrimaryDomain: string,
   ): Promise<ConnectManifestReply> {
     return await this.answer(manifestRequestToken, "Error creating manifest for Vel", async () => {
-      const { siteData, velConnectBase } = this.#services;
-      const { webRoot } = findSite(siteData, siteId).paths;
+      const site = findSite(this.#services.siteData, siteId);
+      requireSiteFolder(site);
+      await this.#services.velConnectBase.ensureSSHKey();
       const install = { veltraneSiteId, veltraneInstallName, veltraneInstallId, veltranePrimaryDomain };
       const connectArgs = { ...install, localSiteId: siteId, includeSql: false };
-      await velConnectBase.ensureSSHKey();
-      const isPush = direction === ConnectDirection.PUSH;
-      const [localIndex, changes, remoteFiles] = await waitForAll([
-        this._indexLocal(webRoot),
-        velConnectBase.listModifications({ connectArgs, direction }),
-        // rsync tells the times of the side that sends, so only a pull tells those of the platform.
-        isPush
-          ? velConnectBase.listModifications({ connectArgs, direction: ConnectDirection.PULL, includeIgnored: true })
-          : [],
-      ]);
-      const files = isPush ? this.#addRemoteTimes(changes, remoteFiles) : changes;
-      const links = findLinks(
-        changes,
-        isPush ? remoteFiles.filter(isLink) : localIndex.files.filter(({ type }) => type === "d"),
-      );
-      const remoteIndex = {
-        free: null,
-        files: files.filter(({ path }) => !listFolders(path).some((folder) => links.has(folder))),
+      const differences =
+        direction === ConnectDirection.PUSH
+          ? await this.#listPush(connectArgs)
+          : await this.#listPull(connectArgs, site.paths.webRoot);
+      const { localFiles, remoteFiles, links } = differences;
+      const files = remoteFiles.filter(({ path }) => !listFolders(path).some((folder) => links.has(folder)));
+      return {
+        syncInstructions: this.generateSyncInstructions(localFiles, files, direction, fullSync),
+        localIndex: { free: null, files: localFiles },
+        remoteIndex: { free: null, files },
       };
-      const syncInstructions = this.generateSyncInstructions(localIndex.files, remoteIndex.files, direction, fullSync);
-      return { syncInstructions, localIndex, remoteIndex };
     });
   }
 
@@ -92,16 +93,32 @@ export class ConnectManifestVelService extends ConnectManifestBaseService {
     };
   }
 
-  #addRemoteTimes(
-    changes: ConnectFileModification[],
-    remoteFiles: ConnectFileModification[],
-  ): ConnectFileModification[] {
-    const times = new Map(remoteFiles.map(({ path, mtime }) => [path, mtime]));
-    return changes.map((change) => {
+  /** rsync tells the times of the side that sends, so only a pull tells those of the platform. */
+  async #listPush(connectArgs: ConnectArgs): Promise<Differences> {
+    const { velConnectBase } = this.#services;
+    const [changes, pulled] = await waitForAll([
+      velConnectBase.listModifications({ connectArgs, direction: ConnectDirection.PUSH }),
+      velConnectBase.listModifications({ connectArgs, direction: ConnectDirection.PULL, includeIgnored: true }),
+    ]);
+    const times = new Map(pulled.map(({ path, mtime }) => [path, mtime]));
+    const remoteFiles = changes.map((change) => {
       const mtime = times.get(change.path) ?? (change.instruction === "modify" ? undefined : 0);
       if (mtime === undefined) this.logger.warn(`Can't find ${change.path} within the remote file list.`);
       return { ...change, mtime: mtime ?? change.mtime };
     });
+    const localFiles = changes.filter(({ instruction }) => instruction !== "delete");
+    return { localFiles, remoteFiles, links: findLinks(changes, pulled.filter(isLink)) };
+  }
+
+  async #listPull(connectArgs: ConnectArgs, publicFolder: string): Promise<Differences> {
+    const changes = await this.#services.velConnectBase.listModifications({
+      connectArgs,
+      direction: ConnectDirection.PULL,
+    });
+    const paths = changes.filter(({ instruction }) => instruction !== "download").map(({ path }) => path);
+    const localFiles = (await readFiles(publicFolder, paths)).filter((file) => file !== undefined);
+    const folders = localFiles.filter(({ type }) => type === "d");
+    return { localFiles, remoteFiles: changes, links: findLinks(changes, folders) };
   }
 }
 
