@@ -1,10 +1,10 @@
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import type {
   ConnectFileInfo,
   ConnectManifestReply,
   SyncInstructions,
 } from "../../../../shared/types/ConnectManifest.ts";
-import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import { waitForAll } from "../../../../node/waitForAll.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";

@@ -152,10 +152,10 @@ test("a push brings what people have elsewhere and only linked to, and never a l
 
   // Its drive may not be connected.
   rmSync(elsewhere, { recursive: true });
-  await expect(base.processRsyncPushOrPull(transfer)).rejects.toMatchObject({
-    code: 23,
-    file: join(localPath, "uploads"),
-  });
+  const error = await base.processRsyncPushOrPull(transfer).catch((reason: unknown) => reason);
+  base.errorHandler(error, connected.site);
+  const message = `Some files could not be transferred, such as "${join(localPath, "uploads")}".`;
+  expect(connected.banners.at(-1)).toMatchObject({ message: expect.stringContaining(message) as string });
   expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
 });
 

@@ -135,7 +135,7 @@ export class VELBaseService {
     sendIPCEvent("getAttention");
   }
 
-  /** Their order counts: of the rules about files, the first one that fits does. */
+  /** The order of the arguments counts: of the rules about files, the first one that fits does. */
   async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand[]> {
     const { connectArgs, direction, dryRun = false, includeIgnored = false } = options;
     const { localSiteId, veltraneInstallName } = connectArgs;
@@ -339,7 +339,7 @@ const failures: Record<string, string> = {
 
 function describeFailure(error: unknown): string {
   const { code, file } = error as { code?: unknown; file?: string };
-  if (code === unreadableFilesCode)
+  if (hasCode(error, unreadableFilesCode))
     return `Some files could not be transferred${file ? `, such as "${decodeName(file)}"` : ""}.`;
   const reason = failures[String(code)] ?? describeReason(error).trim();
   return /[.!?]$/.test(reason) ? reason : `${reason}.`;
