@@ -308,19 +308,23 @@ export class VELBaseService {
   }
 
   async #runRsync(command: RsyncCommand, progress?: (text: string) => void): Promise<string> {
-    const { args, fileList, isDeletion, source, target } = command;
+    const { args, fileList, isDeletion, rules = "", source, target } = command;
     const { rsync, ssh } = this.services;
     await ssh.createKnownHostsFolder();
     if (!fileList) return await rsync.run({ args: [...args, source, target], progress });
-    // Nobody else may read the list, or put another one in its place.
+    // Nobody else may read the lists, or put other ones in their place.
     const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
+    const [listPath, rulesPath, emptyFolder] = [join(folder, "files"), join(folder, "rules"), join(folder, "empty")];
     try {
-      const [listPath, emptyFolder] = [join(folder, "files"), join(folder, "empty")];
       await writeFile(listPath, fileList);
+      await writeFile(rulesPath, rules);
       await mkdir(emptyFolder);
-      const filesFrom = `--files-from=${osPath.maybeConvertToCygwinPath(listPath, false)}`;
+      const lists = [
+        `--files-from=${osPath.maybeConvertToCygwinPath(listPath, false)}`,
+        `--filter=merge ${osPath.maybeConvertToCygwinPath(rulesPath, false)}`,
+      ];
       const ends = [isDeletion ? osPath.maybeConvertToCygwinPath(emptyFolder, true) : source, target];
-      return await rsync.run({ args: [...args, filesFrom, ...ends], progress });
+      return await rsync.run({ args: [...args, ...lists, ...ends], progress });
     } finally {
       await rm(folder, { recursive: true });
     }

@@ -7,6 +7,8 @@ export interface TransferStep {
   args: string[];
   /** What `--files-from` names. Without it, the step is about everything. */
   fileList?: Buffer;
+  /** Further rules about files. On Windows, a command line has no room for many. */
+  rules?: Buffer;
   /** Whether it deletes the listed files. For rsync, they have to be missing on the side that sends. */
   isDeletion?: boolean;
 }
@@ -36,25 +38,25 @@ export function planTransfer({
       ["--delete-missing-args"],
     ),
     // Of these folders, only empty ones are left to go. Files that nobody has ticked keep theirs.
-    ...createStep(folders, [
-      "--delete-missing-args",
-      "--delete",
-      ...folders.map((path) => `--filter=R /${toPattern(path)}`),
-      "--filter=R */",
-      "--filter=P *",
-    ]),
+    ...createStep(
+      folders,
+      ["--delete-missing-args", "--delete"],
+      [...folders.map((path) => `R /${toPattern(path)}`), "R */", "P *"],
+    ),
   ].map((step) => ({ ...step, isDeletion: true }));
   // A site that is live gets its new files first, except where they take the place of folders.
   return transferred.some((path) => emptied.has(path)) ? [...deletions, ...transfer] : [...transfer, ...deletions];
 }
 
-function createStep(paths: string[], args: string[]): TransferStep[] {
+function createStep(paths: string[], args: string[], rules: string[] = []): TransferStep[] {
   if (paths.length === 0) return [];
-  // Names end with a zero, since they may hold line breaks.
-  const fileList = Buffer.concat(paths.flatMap((path) => [encodeName(`./${path}`), Buffer.from([0])]));
+  const fileList = encodeList(paths.map((path) => `./${path}`));
   // Of a listed folder, only what is listed too.
-  return [{ args: [...args, "--no-recursive", "--dirs", "--from0"], fileList }];
+  return [{ args: [...args, "--no-recursive", "--dirs", "--from0"], fileList, rules: encodeList(rules) }];
 }
+
+/** Each name ends with a zero, since it may hold line breaks. */
+const encodeList = (names: string[]) => Buffer.concat(names.flatMap((name) => [encodeName(name), Buffer.from([0])]));
 
 /** With a slash at its end, a folder would bring all that is in it. The public folder itself would bring everything. */
 function cleanPath(file: string): string[] {
