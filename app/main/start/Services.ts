@@ -7,6 +7,7 @@ import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
 import type { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import type { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
 import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
 import type { VELPullService } from "../features/connect/veltrane/VELPullService.ts";
@@ -39,6 +40,7 @@ export interface Services extends SitesFloor, AccountsFloor {
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;
   connectHistory: ConnectHistoryService;
+  connectManifestVel: ConnectManifestVelService;
   exportSite: ExportSiteService;
   liveLinks: LiveLinksService;
   liveLinksMuPlugin: LiveLinksMuPluginService;

@@ -47,6 +47,7 @@ import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
 import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
 import { VELPullService } from "../features/connect/veltrane/VELPullService.ts";
@@ -131,6 +132,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     cloneSite: { singleton: CloneSiteService },
     configTemplates: { singleton: ConfigTemplatesService },
     connectHistory: { singleton: ConnectHistoryService },
+    connectManifestVel: { singleton: ConnectManifestVelService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },
