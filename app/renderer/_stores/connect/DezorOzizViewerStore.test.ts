@@ -6,6 +6,7 @@ import type { ConnectFileInfo, ConnectManifest, SyncInstructions } from "../../.
 import type { SiteStore } from "../SiteStore.ts";
 import type { RemoteSite } from "./ConnectHostAdapterRemoteSiteBase.ts";
 import type { SyncDetails } from "./DezorOzizViewerStore.ts";
+import { describeSide } from "./DezorOzizViewerStoreHelpers.ts";
 
 type Answer = (...args: unknown[]) => unknown;
 
@@ -42,15 +43,15 @@ const file = (path: string, more: Partial<ConnectFileInfo> = {}): ConnectFileInf
 
 const prefix = (paths: string[] = []) => paths.map((path) => `./${path}`);
 
-/** For a push. What is in no list lies on both sides. */
-function createManifest(lists: Partial<SyncInstructions>, both: ConnectFileInfo[] = []): ConnectManifest {
+/** For a push. */
+function createManifest(lists: Partial<SyncInstructions>): ConnectManifest {
   const { add = [], rm = [], ln = [], mkdir = [] } = lists;
   const folders = mkdir.map((path) => file(path, { type: "d", size: 0 }));
   const local = [...add, ...ln].map((path) => file(path));
   return {
     syncInstructions: { add: prefix(add), rm: prefix(rm), ln: prefix(ln), mkdir: prefix(mkdir) },
-    localIndex: { free: null, files: [...folders, ...local, ...both] },
-    remoteIndex: { free: null, files: [...rm.map((path) => file(path)), ...both] },
+    localIndex: { free: null, files: [...folders, ...local] },
+    remoteIndex: { free: null, files: rm.map((path) => file(path)) },
   };
 }
 
@@ -95,7 +96,6 @@ const strange = ['it\'s "é"\n.txt', "__proto__", "#a b", " a"];
 test.each<{
   name: string;
   lists: Partial<SyncInstructions>;
-  both?: ConnectFileInfo[];
   ticks?: [path: string, selected: boolean][];
   expected: Partial<SyncInstructions>;
 }>([
@@ -134,13 +134,13 @@ test.each<{
     expected: { rm: ["old", "old/a", "old/b"] },
   },
   {
-    name: "no deleted folder with a file that isn't listed",
-    lists: { rm: ["old", "old/a", "old/sub", "old/sub/b"] },
-    both: [file("old/ignored")],
-    expected: { rm: ["old/a", "old/sub", "old/sub/b"] },
+    name: "no file in place of a folder of which something stays",
+    lists: { add: ["page"], rm: ["page/a", "page/b"] },
+    ticks: [["page/a", false]],
+    expected: { rm: ["page/b"] },
   },
-])("what is ticked happens, and nothing else: $name", async ({ lists, both, ticks = [], expected }) => {
-  const store = await load(createManifest(lists, both));
+])("what is ticked happens, and nothing else: $name", async ({ lists, ticks = [], expected }) => {
+  const store = await load(createManifest(lists));
   for (const [path, selected] of ticks) tick(store, path, selected);
   const { add, rm, ln, mkdir } = store.getSyncInstructions();
   expect({ add: add.toSorted(), rm, ln, mkdir }).toEqual({
@@ -154,7 +154,7 @@ test.each<{
 
 test("folders come with what is in them, and say on both sides what happens", async () => {
   const lists = { add: ["B", "a/x", "a.txt", "changed"], rm: ["gone"], mkdir: ["new", "a"] };
-  const manifest = createManifest(lists, []);
+  const manifest = createManifest(lists);
   manifest.remoteIndex.files.push(file("changed", { mtime: new Date(2026, 10, 2, 0, 5).getTime() / 1000 }));
   manifest.localIndex.files.push(file("changed", { mtime: new Date(2026, 11, 18, 13, 5).getTime() / 1000 }));
   manifest.localIndex.files.push(file("B", { mtime: new Date(2026, 0, 2, 12, 30).getTime() / 1000 }));
@@ -162,8 +162,8 @@ test("folders come with what is in them, and say on both sides what happens", as
   expect(store.dataFiltered!.map(({ path }) => path)).toEqual(prefix(["a", "a.txt", "B", "changed", "gone", "new"]));
   store.onCloseToggleDirectory(store.dataFiltered![0]!);
   expect(
-    store.dataFiltered!.map(({ filename, treeDepth, localInfoStatus, remoteSiteInfoStatus }) =>
-      [filename, treeDepth, localInfoStatus, remoteSiteInfoStatus].join("|"),
+    store.dataFiltered!.map((node) =>
+      [node.filename, node.treeDepth, describeSide(node, "local"), describeSide(node, "remote")].join("|"),
     ),
   ).toEqual([
     "a|0||",

@@ -117,8 +117,8 @@ export class DezorOzizViewerStore {
 
   /** In megabytes. */
   get dataSelectedFileSize(): number {
-    const side = this.details?.connectDirection === ConnectDirection.PULL ? "remoteFileSize" : "localFileSize";
-    const sizeBytes = this.dataSelected.reduce((sum, node) => sum + node[side], 0);
+    const side = this.details?.connectDirection === ConnectDirection.PULL ? "remote" : "local";
+    const sizeBytes = this.dataSelected.reduce((sum, node) => sum + (node[side]?.size ?? 0), 0);
     return Math.round((sizeBytes / 1024 ** 2) * 100) / 100;
   }
 

@@ -14,11 +14,9 @@ export interface DezorOzizTreeNode {
   /** Folders that only hold others have none. */
   syncOperation: ConnectSyncOperation | undefined;
   type: ConnectFileInfoType | undefined;
-  /** Texts of the two columns. */
-  localInfoStatus: string;
-  remoteSiteInfoStatus: string;
-  localFileSize: number;
-  remoteFileSize: number;
+  /** The file on both sides. Missing where there is none. */
+  local: ConnectFileInfo | undefined;
+  remote: ConnectFileInfo | undefined;
   /** "mixed" if only a part of the folder is ticked. */
   selected: boolean | "mixed";
   /** 0 for what lies directly in the public folder. */
@@ -49,15 +47,34 @@ export function convertIndexMapsToPathsWithNodeMap(
   localIndex: IndexMap,
   remoteIndex: IndexMap,
 ): DezorOzizNodeMap {
-  const operations = listOperations(instructions, [localIndex, remoteIndex]);
+  // What is listed twice gets the later operation.
+  const operations = new Map(
+    Object.entries(instructions).flatMap(([operation, paths]) =>
+      paths.map((path) => [path, operation as ConnectSyncOperation]),
+    ),
+  );
   const nodes = new Map<string, DezorOzizTreeNode>();
   const addNode = (path: string): DezorOzizTreeNode => {
     const known = nodes.get(path);
     if (known) return known;
-    const node = createNode(path, operations.get(path), localIndex.get(path), remoteIndex.get(path));
+    // The root has none.
+    const parentPath = path.slice(0, Math.max(0, path.lastIndexOf("/")));
+    const parent = parentPath ? addNode(parentPath) : undefined;
+    const syncOperation = operations.get(path);
+    const [local, remote] = syncOperation ? [localIndex.get(path), remoteIndex.get(path)] : [];
+    const node: DezorOzizTreeNode = {
+      filename: path.slice(path.lastIndexOf("/") + 1),
+      path,
+      syncOperation,
+      type: syncOperation ? (local ?? remote)?.type : ConnectFileInfoType.MKDIR,
+      local,
+      remote,
+      selected: true,
+      treeDepth: parent?.parentPath ? parent.treeDepth + 1 : 0,
+      parentPath,
+    };
     nodes.set(path, node);
-    if (node.parentPath) {
-      const parent = addNode(node.parentPath);
+    if (parent) {
       parent.type = ConnectFileInfoType.MKDIR;
       (parent.children ??= []).push(node);
     }
@@ -76,11 +93,13 @@ export function convertIndexMapsToPathsWithNodeMap(
 }
 
 /**
- * Whether a transfer does what the row says. A folder that is deleted takes everything with it, so it stays if only a part
- * of it is ticked.
+ * Whether a transfer does what the row says. A folder that is deleted, or makes way for a file, takes everything with it: it
+ * stays if only a part of it is ticked.
  */
-export const isCarriedOut = ({ syncOperation, selected }: DezorOzizTreeNode): boolean =>
-  syncOperation !== undefined && (selected === true || (selected === "mixed" && syncOperation !== RM));
+export function isCarriedOut({ syncOperation, selected, children = [] }: DezorOzizTreeNode): boolean {
+  if (syncOperation === undefined || selected === false) return false;
+  return selected === true || (syncOperation !== RM && children.every((child) => child.syncOperation !== RM));
+}
 
 export function recursivelyProcessChildrenSelectedState({ children = [] }: DezorOzizTreeNode, selected: boolean): void {
   for (const child of children) {
@@ -131,65 +150,16 @@ export function closeToggleDirectory(folder: DezorOzizTreeNode, states: Director
   return closes;
 }
 
-/** By path. What is listed twice gets the later operation. */
-function listOperations(instructions: SyncInstructions, indexes: IndexMap[]): Map<string, ConnectSyncOperation> {
-  const removed = new Set(instructions.rm);
-  // Deleting a folder would also delete what isn't listed in it, because people ignore it or because it is protected.
-  const kept = new Set<string>();
-  for (const index of indexes) {
-    for (const path of index.keys()) {
-      if (removed.has(path)) continue;
-      for (let folder = getParentPath(path); folder && !kept.has(folder); folder = getParentPath(folder)) {
-        kept.add(folder);
-      }
-    }
-  }
-  const operations = new Map<string, ConnectSyncOperation>();
-  for (const [operation, paths] of Object.entries(instructions) as [ConnectSyncOperation, string[]][]) {
-    for (const path of paths) if (operation !== RM || !kept.has(path)) operations.set(path, operation);
-  }
-  return operations;
-}
-
-function createNode(
-  path: string,
-  syncOperation: ConnectSyncOperation | undefined,
-  local: ConnectFileInfo | undefined,
-  remote: ConnectFileInfo | undefined,
-): DezorOzizTreeNode {
-  const type = syncOperation ? (local ?? remote)?.type : ConnectFileInfoType.MKDIR;
-  return {
-    filename: path.slice(path.lastIndexOf("/") + 1),
-    path,
-    syncOperation,
-    type,
-    localInfoStatus: describeSide(syncOperation, type, local?.mtime),
-    remoteSiteInfoStatus: describeSide(syncOperation, type, remote?.mtime),
-    localFileSize: (syncOperation && local?.size) ?? 0,
-    remoteFileSize: (syncOperation && remote?.size) ?? 0,
-    selected: true,
-    treeDepth: Math.max(0, path.split("/").length - 2),
-    parentPath: getParentPath(path),
-  };
-}
-
-/** Empty for the root. */
-const getParentPath = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")));
-
-/** What the column of one side says. `mtime` is missing if the file is. */
-function describeSide(
-  operation: ConnectSyncOperation | undefined,
-  type: ConnectFileInfoType | undefined,
-  mtime: number | undefined,
-): string {
-  if (operation === RM) return mtime ? ConnectInfoStatus.RM : ConnectInfoStatus.ABSENT;
-  if (operation === ADD && !mtime) return ConnectInfoStatus.ADD;
+/** What the column of one side says about a file. */
+export function describeSide({ syncOperation, type, ...sides }: DezorOzizTreeNode, side: "local" | "remote"): string {
+  const mtime = sides[side]?.mtime;
+  if (syncOperation === RM) return mtime ? ConnectInfoStatus.RM : ConnectInfoStatus.ABSENT;
+  if (syncOperation === ADD && !mtime) return ConnectInfoStatus.ADD;
   return mtime && type !== ConnectFileInfoType.MKDIR ? formatDate(new Date(mtime * 1000)) : "";
 }
 
 /** `12/18/2026 04:12pm` */
 function formatDate(date: Date): string {
-  if (Number.isNaN(date.getTime())) return "";
   const pad = (number: number) => String(number).padStart(2, "0");
   const hours = date.getHours();
   const day = [pad(date.getMonth() + 1), pad(date.getDate()), date.getFullYear()].join("/");

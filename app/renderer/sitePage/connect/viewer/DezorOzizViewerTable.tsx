@@ -5,7 +5,11 @@ import { Icon } from "../../../_components/Icon.tsx";
 import { Checkbox } from "../../../_components/inputs/Checkbox.tsx";
 import { VirtualTable } from "../../../_components/lists/VirtualTable.tsx";
 import type { ConnectEnvironment } from "../../../_stores/connect/ConnectHostAdapterConfig.ts";
-import { isCarriedOut, type DezorOzizTreeNode } from "../../../_stores/connect/DezorOzizViewerStoreHelpers.ts";
+import {
+  describeSide,
+  isCarriedOut,
+  type DezorOzizTreeNode,
+} from "../../../_stores/connect/DezorOzizViewerStoreHelpers.ts";
 import { useRootStores } from "../../../_stores/useRootStores.ts";
 import { ChangeCount } from "./ChangeCount.tsx";
 import styles from "./DezorOzizViewer.module.css";
@@ -59,8 +63,8 @@ export const DezorOzizViewerTable = observer(function DezorOzizViewerTable(props
       case "gtlt":
         return <span className={styles.changes}>{drawChanges(node, isOpen(node))}</span>;
       default: {
-        const status = node[key as "localInfoStatus" | "remoteSiteInfoStatus"];
-        return <span data-status={status}>{isKept(node) ? "" : status}</span>;
+        const text = isKept(node) ? "" : describeSide(node, key as "local" | "remote");
+        return <span data-status={text}>{text}</span>;
       }
     }
   };
@@ -76,9 +80,9 @@ export const DezorOzizViewerTable = observer(function DezorOzizViewerTable(props
         headers={[
           { key: "selected", width: 28 },
           { key: "filename", title: "Filename" },
-          { key: "localInfoStatus", title: "Local", width: 142 },
+          { key: "local", title: "Local", width: 142 },
           { key: "gtlt", width: 96 },
-          { key: "remoteSiteInfoStatus", title: <span className={styles.name}>{props.environment}</span>, width: 126 },
+          { key: "remote", title: <span className={styles.name}>{props.environment}</span>, width: 126 },
         ]}
         cellRenderer={(key, node, _isHeader, change) => (node ? drawCell(key, node, change) : drawHeader(key))}
         rowRenderer={(node, row) => (
@@ -105,7 +109,7 @@ function drawChanges(node: DezorOzizTreeNode, isOpen: boolean) {
       </>
     );
   }
-  if ([node.localInfoStatus, node.remoteSiteInfoStatus].includes(ConnectInfoStatus.ADD))
+  if ([describeSide(node, "local"), describeSide(node, "remote")].includes(ConnectInfoStatus.ADD))
     return <ChangeCount change="add" />;
   return node.syncOperation === ConnectSyncOperation.RM && !isKept(node) && <ChangeCount change="rm" />;
 }
