@@ -96,7 +96,7 @@ export const DezorOzizViewerTable = observer(function DezorOzizViewerTable(props
   );
 });
 
-/** A folder that would be deleted if all of it were ticked. */
+/** Whether a folder stays that would be deleted if all of it were ticked. */
 const isKept = (node: DezorOzizTreeNode) => node.selected === "mixed" && !isCarriedOut(node);
 
 function drawChanges(node: DezorOzizTreeNode, isOpen: boolean) {
@@ -109,7 +109,7 @@ function drawChanges(node: DezorOzizTreeNode, isOpen: boolean) {
       </>
     );
   }
-  if ([describeSide(node, "local"), describeSide(node, "remote")].includes(ConnectInfoStatus.ADD))
-    return <ChangeCount change="add" />;
+  const isNew = [describeSide(node, "local"), describeSide(node, "remote")].includes(ConnectInfoStatus.ADD);
+  if (isNew) return <ChangeCount change="add" />;
   return node.syncOperation === ConnectSyncOperation.RM && !isKept(node) && <ChangeCount change="rm" />;
 }
