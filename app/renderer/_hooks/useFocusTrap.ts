@@ -11,13 +11,16 @@ interface FocusTrap {
   coversPage?: boolean;
 }
 
-const focusable = 'button, [href], input, select, textarea, [tabindex]:not([tabindex="-1"])';
+const focusable = "button, [href], input, select, textarea, [tabindex]";
 
 /** Called for each key press, because the content of the container may change. */
 function findFocusable(container: HTMLElement | null): HTMLElement[] {
   const elements = [...(container?.querySelectorAll<HTMLElement>(focusable) ?? [])];
   return elements.filter(
-    (element) => !element.hasAttribute("disabled") && getComputedStyle(element).visibility !== "hidden",
+    (element) =>
+      !element.hasAttribute("disabled") &&
+      element.tabIndex >= 0 &&
+      element.checkVisibility({ visibilityProperty: true }),
   );
 }
 

@@ -10,6 +10,9 @@ interface CheckboxProps {
   id?: string;
   /** For a box without a label beside it. */
   "aria-label"?: string;
+  /** For a folder in a tree. */
+  "aria-expanded"?: boolean | undefined;
+  tabIndex?: number;
   children?: ReactNode;
 }
 

@@ -24,6 +24,8 @@ function Page() {
         <input aria-label="Name" onChange={() => setCanSave(true)} />
         <button>Cancel</button>
         <button disabled={!canSave}>Save</button>
+        <button tabIndex={-1}>For arrow keys</button>
+        <button style={{ display: "none" }}>Not shown</button>
       </div>
       {tabs.map((tab, index) => (
         <button
