@@ -7,6 +7,7 @@ import { Site } from "../../shared/models/Site.ts";
 import type { HostConnection, SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
 import { SiteRegistry } from "../_helpers/mainProcess.ts";
+import { getHostUserAccountId } from "./connect/getHostUserAccountId.ts";
 import { SiteConnectStore } from "./SiteConnectStore.ts";
 import type { SitesStore } from "./SitesStore.ts";
 
@@ -30,6 +31,7 @@ export class SiteStore {
       proxyUrl: observable,
       hasWpCacheEnabled: observable,
       replaceSiteData: action,
+      updateHostConnection: action,
     });
   }
 
@@ -104,7 +106,7 @@ export class SiteStore {
 
   get hostUserAccountId(): string | undefined {
     const { hostId, userId, accountId } = this._siteDataRemote ?? {};
-    return hostId && userId && accountId ? `${hostId}:${userId}:${accountId}` : undefined;
+    return getHostUserAccountId(hostId, userId, accountId);
   }
 
   get siteStatus(): SiteStatus | undefined {
@@ -136,7 +138,9 @@ export class SiteStore {
 
   /** Replaces the connection, or removes it without a `hostId`. Pass the returned members to `saveToDisk`. */
   updateHostConnection(connection: Partial<HostConnection> = {}): Pick<SiteJSON, "hostConnections"> {
-    return updateHostConnection({ ...connection, site: this.siteData });
+    const changes = updateHostConnection({ ...connection, site: {} });
+    this.siteData = new Site({ ...this.siteData.toJSON(), ...changes });
+    return changes;
   }
 
   async removeConnectData(save = true): Promise<void> {
