@@ -39,7 +39,7 @@ const DEPARTURE_MS = 500;
 /** Lets people choose what is pushed where, or pulled from where. */
 export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
   const { $site, direction, isShowing, onClose, hostAccounts } = props;
-  const { $connect, $dezorOzizViewer, $tarnwell, $vel } = useRootStores().$root;
+  const { $connect, $dezorOzizViewer, $vel } = useRootStores().$root;
   const [pushType, setPushType] = useState<PushType>("existing");
   const isNewSite = direction === "push" && pushType === "new";
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
@@ -58,7 +58,9 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
   const DirectionIcon = direction === "push" ? ConnectPushIcon : ConnectPullIcon;
 
   const body = useRef<HTMLDivElement>(null);
-  useEffect(() => body.current?.scrollTo(0, 0), [isShowing]);
+  useEffect(() => {
+    body.current!.scrollTop = 0;
+  }, [isShowing]);
 
   const reset = () => {
     form.resetChoices();
@@ -146,7 +148,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
           }}
         />
         {!hasConnection && (
-          <div className={styles.body}>
+          <div className={styles.body} ref={body}>
             <ConnectDrawerNoAccounts direction={direction} />
           </div>
         )}

@@ -40,7 +40,7 @@ export function ConnectDrawerNoAccounts({ direction }: { direction: ConnectDirec
       <HostCard
         logo={
           <>
-            <span className={styles.tile}>
+            <span className={styles.tile} style={{ backgroundColor: "#866418" }}>
               <Icon of={FolderArchive} size={14} />
             </span>
             WP Ferrow

@@ -26,7 +26,7 @@ export function IncludedContent({ direction, choices, changeChoices, alerts }: I
     <section className={styles.include}>
       <h2>What should we include?</h2>
       <fieldset>
-        <legend>{capitalize(direction)} files and database, only files, or only database.</legend>
+        <legend className={styles.unseen}>{capitalize(direction)} files and database, only files, or only database.</legend>
         <Checkbox
           checked={includeFiles}
           onChange={(isTicked) => changeChoices({ includeFiles: isTicked, showAlerts: false })}
@@ -34,7 +34,7 @@ export function IncludedContent({ direction, choices, changeChoices, alerts }: I
           Files
         </Checkbox>
         <fieldset>
-          <legend>Choose between {direction}ing all files or only select files.</legend>
+          <legend className={styles.unseen}>Choose between {direction}ing all files or only select files.</legend>
           {fileChoices.map(({ value, label, isDezorOziz }) => (
             <RadioButton
               key={value}

@@ -1,6 +1,6 @@
 import { CAPI_INSTALL_ERRORS } from "../../../../shared/constants/hostingErrors.ts";
 import { BasicInput } from "../../../_components/inputs/BasicInput.tsx";
-import { TextBase } from "../../../_components/text/TextBase.tsx";
+import styles from "../ConnectDrawer.module.css";
 import { findInstallNameProblems } from "./findNameProblems.ts";
 import { mapMessages } from "./mapMessages.tsx";
 import type { InputErrorProps } from "./useInputError.ts";
@@ -25,9 +25,7 @@ export function CreateOnVelEnvName(props: CreateOnVelEnvNameProps) {
       label={
         <>
           Environment name
-          <TextBase tag="div" size="small" dimmed>
-            You won't be able to change this later
-          </TextBase>
+          <span className={styles.hint}>You won't be able to change this later</span>
         </>
       }
       placeholder="Enter environment name"
