@@ -25,6 +25,8 @@ beforeAll(async () => {
   browser = await launchBrowser();
   orvel = await Orvel.start({ environment: outside.environment });
   await answerConsent(orvel);
+  // The test's own browser opens the page for the sign-in.
+  await orvel.answerDialogs([{ act: "openExternal", answer: true }]);
   shop = await addSite(orvel, "shop");
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
   page.setDefaultTimeout(15_000);
@@ -46,6 +48,7 @@ const focused = () => page.evaluate(() => document.activeElement?.getAttribute("
 async function choose(field: string | RegExp, option: string | RegExp): Promise<void> {
   await drawer().getByRole("combobox", { name: field }).click();
   await page.getByRole("option", { name: option }).click();
+  await page.getByRole("option").first().waitFor({ state: "detached" });
 }
 
 const readHistory = async () =>
@@ -109,7 +112,11 @@ test("what is missing is said, and what gets lost", async () => {
 
   // Another account's sites are not those of this one.
   await choose("Connected account", "paperlantern");
-  expect(await drawer().getByRole("combobox", { name: /Veltrane.site/ }).textContent()).toContain("Select a site");
+  expect(
+    await drawer()
+      .getByRole("combobox", { name: /Veltrane.site/ })
+      .textContent(),
+  ).toContain("Select a site");
   await start("Close Connect Drawer");
 });
 
@@ -136,7 +143,7 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   expect(await readHistory()).toBe(1);
   await pullButton().click();
   await start("Pull");
-  await page.getByText("has been pulled").waitFor();
+  await page.getByText("Pull complete!").waitFor();
   expect(await readFile(join(publicPath, "menu.txt"), "utf8")).toBe("Spelt");
   await expect.poll(readHistory).toBe(2);
 });
@@ -149,11 +156,12 @@ test("a new site is created for a push", async () => {
   await drawer().getByLabel("New site name").fill("Jam & Rye");
   await drawer().getByLabel("Environment name").fill("1jam");
   await start("Create and push");
+  await expect.poll(() => outside.hosting.listRequests("DELETE hosting/v1/sites/:id")).toHaveLength(1);
   await drawer().getByText("Environment name must start with a letter").waitFor();
-  expect(outside.hosting.content.sites.map(({ name }) => name)).not.toContain("Jam & Rye");
   await drawer().getByLabel("Environment name").fill("jamrye");
   await start("Create and push");
-  await page.getByText("Push complete!").waitFor();
+  // The application first looks after ten seconds whether the environment is ready.
+  await page.getByText("Push complete!").waitFor({ timeout: 45_000 });
   expect(await readFile(join(outside.hosting.gateway.getPublicPath("jamrye"), "menu.txt"), "utf8")).toBe("Spelt");
   await expect.poll(readHistory).toBe(3);
 

@@ -133,6 +133,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
     $vel.pollCapiInstall(newInstall);
     leave();
     reset();
+    setPushType("existing");
   };
 
   return (

@@ -26,7 +26,9 @@ export function IncludedContent({ direction, choices, changeChoices, alerts }: I
     <section className={styles.include}>
       <h2>What should we include?</h2>
       <fieldset>
-        <legend className={styles.unseen}>{capitalize(direction)} files and database, only files, or only database.</legend>
+        <legend className={styles.unseen}>
+          {capitalize(direction)} files and database, only files, or only database.
+        </legend>
         <Checkbox
           checked={includeFiles}
           onChange={(isTicked) => changeChoices({ includeFiles: isTicked, showAlerts: false })}
