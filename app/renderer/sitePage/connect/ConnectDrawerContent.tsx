@@ -6,6 +6,8 @@ import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
+import { useLatest } from "../../_hooks/useLatest.ts";
+import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { ConnectAccountSelector } from "./ConnectAccountSelector.tsx";
@@ -15,13 +17,12 @@ import { ConnectDrawerHeader } from "./ConnectDrawerHeader.tsx";
 import { ConnectDrawerNoAccounts } from "./ConnectDrawerNoAccounts.tsx";
 import { ConnectDrawerRemoteSiteSelect } from "./ConnectDrawerRemoteSiteSelect.tsx";
 import { ConnectRemoteSiteTypeTabs, getTabPanelAttributes, type PushType } from "./ConnectRemoteSiteTypeTabs.tsx";
-import { useCreateOnVel } from "./createOnVel/useCreateOnVel.ts";
 import { useNewSite } from "./createOnVel/useNewSite.ts";
 import { IncludedContent } from "./IncludedContent.tsx";
 import { LossNote } from "./LossNote.tsx";
 import { NewSitePanel } from "./NewSitePanel.tsx";
-import { startTransfer } from "./startTransfer.ts";
 import type { HostAccount, useHostAccounts } from "./useHostAccounts.ts";
+import { useTransfer } from "./useTransfer.ts";
 import { useTransferForm } from "./useTransferForm.ts";
 import { DezorOzizViewer } from "./viewer/DezorOzizViewer.tsx";
 
@@ -39,7 +40,7 @@ const DEPARTURE_MS = 500;
 /** Lets people choose what is pushed where, or pulled from where. */
 export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
   const { $site, direction, isShowing, onClose, hostAccounts } = props;
-  const { $connect, $dezorOzizViewer, $vel } = useRootStores().$root;
+  const { $connect, $vel } = useRootStores().$root;
   const [pushType, setPushType] = useState<PushType>("existing");
   const isNewSite = direction === "push" && pushType === "new";
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
@@ -47,16 +48,12 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
   const accounts = hostAccounts.isLoading ? [] : hostAccounts.accounts.filter(isSupported);
   const form = useTransferForm({ $site, accounts, isShowing });
   const { account, remoteSite, environment, choices, changeChoices } = form;
-  const { includeFiles, includeDatabase } = choices;
-  const newSiteForm = useNewSite();
-  const { createSiteAndInstall } = useCreateOnVel(newSiteForm);
-  const [isCreating, setIsCreating] = useState(false);
+  const newSite = useNewSite($site);
+  const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
 
   const hostAdapter = account?.connection.getHostAdapter() ?? $connect.$hostAdapters.getHostAdapter(HostId.VEL)!;
   const hasConnection = $connect.$users.connectionsByUser.length > 0;
-  const hasFileList = includeFiles && choices.isDezorOziz;
   const DirectionIcon = direction === "push" ? ConnectPushIcon : ConnectPullIcon;
-
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     body.current!.scrollTop = 0;
@@ -64,7 +61,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
 
   const reset = () => {
     form.resetChoices();
-    newSiteForm.resetNewSite();
+    newSite.resetNewSite();
   };
   const leave = () => {
     onClose();
@@ -72,67 +69,18 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
       document.querySelector<HTMLElement>(`[data-site-id="${CSS.escape($site.id)}"]`)?.focus();
     }, DEPARTURE_MS);
   };
-
-  const chosenFileCount =
-    $dezorOzizViewer.dataSelectedAddedAndModifiedCount + $dezorOzizViewer.dataSelectedRemovedCount;
-  const findAlerts = () => {
-    const hasFiles = hasFileList
-      ? $dezorOzizViewer.isLoading || Object.values($dezorOzizViewer.getSyncInstructions()).some(({ length }) => length)
-      : includeFiles;
-    return [
-      !hasFiles && !includeDatabase && `Please select something to include in the ${direction}`,
-      !remoteSite && `Please select a site to ${direction}`,
-      remoteSite && !environment && `Please select an environment to ${direction}`,
-    ].filter((alert) => typeof alert === "string");
-  };
-
-  const transfer = () => {
-    const isListReady = !$dezorOzizViewer.isLoading && !(direction === "push" && $dezorOzizViewer.isPushRefused);
-    if (!account || !remoteSite || !environment || (hasFileList && !isListReady) || findAlerts().length > 0) {
-      return changeChoices({ showAlerts: true });
-    }
-    void startTransfer({
-      $site,
-      hostAdapter,
-      direction,
-      remoteSite,
-      connectEnvironment: environment,
-      includeFiles,
-      includeDatabase,
-      chosenFiles: hasFileList
-        ? {
-            syncInstructions: $dezorOzizViewer.getSyncInstructions(),
-            forceSyncAllFiles: $dezorOzizViewer.forceSyncAllFiles,
-            manifestRequestToken: $dezorOzizViewer.manifestRequestToken ?? 0,
-          }
-        : undefined,
-      connection: {
-        ...account.connection.user,
-        accountId: account.accountId,
-        remoteSiteId: remoteSite.id,
-        remoteSiteEnv: environment,
-        database: includeDatabase,
-        databaseOnly: !includeFiles,
-        dezorOziz: choices.isDezorOziz,
-      },
-    });
-    leave();
-  };
-
+  const isShowingNow = useLatest(isShowing);
   const createAndPush = async () => {
     if (!account) return;
-    setIsCreating(true);
-    const { accountId, connection } = account;
-    const created = await createSiteAndInstall({ ...newSiteForm.newSite, accountId, localSiteId: $site.id });
-    setIsCreating(false);
-    if (!created) return;
-    const { newSite, newInstall } = created;
-    const remote = { remoteSiteId: newSite.id, remoteSiteEnv: newInstall.environment };
-    $site.saveToDisk($site.updateHostConnection({ ...connection.user, accountId, ...remote })).catch(reportError);
-    // The push begins as soon as the environment is ready.
-    $vel.pollCapiInstall(newInstall);
-    leave();
+    if (!(await newSite.createAndPush(account))) {
+      const reason = new Error("The new site could not be created, so nothing has been pushed.");
+      // As long as the drawer is open, its fields say why.
+      if (!isShowingNow.current) tellFailedTransfer($site.id, HostId.VEL, "push", reason);
+      return;
+    }
+    if (isShowingNow.current) leave();
     reset();
+    // It is an existing site now.
     setPushType("existing");
   };
 
@@ -173,13 +121,14 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                 onChange={form.chooseAccount}
               />
               {isNewSite ? (
-                <NewSitePanel form={newSiteForm} isSignedIn={$vel.authed} disabled={!account || isCreating} />
+                <NewSitePanel form={newSite} isSignedIn={$vel.authed} disabled={!account || newSite.isCreating} />
               ) : (
                 <div {...(direction === "push" && getTabPanelAttributes("existing"))} className={styles.panel}>
                   <ConnectDrawerRemoteSiteSelect
                     hostAdapter={hostAdapter}
                     remoteSites={form.remoteSites}
                     isLoading={form.isLoading}
+                    hasFailed={form.hasFailed}
                     value={remoteSite?.id}
                     onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
                   />
@@ -193,7 +142,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                     direction={direction}
                     choices={choices}
                     changeChoices={changeChoices}
-                    alerts={choices.showAlerts ? findAlerts() : []}
+                    alerts={alerts}
                   />
                 </div>
               )}
@@ -205,16 +154,16 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                   direction={direction}
                   remoteSiteName={remoteSite.remoteSiteName}
                   environment={environment}
-                  files={hasFileList ? chosenFileCount : includeFiles ? "all" : 0}
-                  includeDatabase={includeDatabase}
+                  files={changedFiles}
+                  includeDatabase={choices.includeDatabase}
                 />
               )}
               <PrimaryButton
                 size="large"
                 leftIcon={<DirectionIcon />}
-                busy={isNewSite && isCreating}
+                busy={isNewSite && newSite.isCreating}
                 disabled={isNewSite && (!$vel.authed || !account)}
-                onClick={isNewSite ? createAndPush : transfer}
+                onClick={isNewSite ? createAndPush : () => transfer() && leave()}
               >
                 {isNewSite ? "Create and push" : capitalize(direction)}
               </PrimaryButton>

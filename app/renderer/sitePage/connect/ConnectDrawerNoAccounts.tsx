@@ -1,12 +1,15 @@
 import { FolderArchive } from "lucide-react";
+import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { createSiteLinks } from "../../../shared/analytics/helpLinks.ts";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { HostSignInButton } from "../../_accounts/HostSignInButton.tsx";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
+import { LoadingIndicator } from "../../_components/feedback/LoadingIndicator.tsx";
 import { Icon } from "../../_components/Icon.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
+import { Text } from "../../_components/text/Text.tsx";
 import { Title } from "../../_components/text/Title.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import styles from "./ConnectDrawer.module.css";
@@ -17,13 +20,19 @@ const captions = {
 };
 
 /** Stands in the drawer while nobody is signed in to a hosting platform. */
-export function ConnectDrawerNoAccounts({ direction }: { direction: ConnectDirection }) {
-  const { $hostAdapters } = useRootStores().$root.$connect;
+export const ConnectDrawerNoAccounts = observer(function ConnectDrawerNoAccounts({
+  direction,
+}: {
+  direction: ConnectDirection;
+}) {
+  const { $connect, $tarnwell, $vel } = useRootStores().$root;
+  if ($vel.isLoading || $tarnwell.isLoading) return <LoadingIndicator />;
+  if ($vel.authed || $tarnwell.authed) return <Text dimmed>Your hosting account can’t be reached right now.</Text>;
   return (
     <>
       <Title size="medium">Sign in to your account to {direction}</Title>
       {[HostId.VEL, HostId.TARNWELL].map((hostId) => {
-        const host = $hostAdapters.getHostAdapter(hostId)!;
+        const host = $connect.$hostAdapters.getHostAdapter(hostId)!;
         const Logo = host.logo;
         return (
           <HostCard key={hostId} logo={<Logo />} action={<HostSignInButton host={host} />}>
@@ -56,7 +65,7 @@ export function ConnectDrawerNoAccounts({ direction }: { direction: ConnectDirec
       </HostCard>
     </>
   );
-}
+});
 
 interface HostCardProps {
   /** The picture and the name. */

@@ -9,6 +9,7 @@ interface ConnectDrawerRemoteSiteSelectProps {
   hostAdapter: ConnectHostAdapterConfig;
   remoteSites: readonly RemoteSite[];
   isLoading: boolean;
+  hasFailed: boolean;
   value: string | undefined;
   onChange: (remoteSiteId: string) => void;
 }
@@ -20,8 +21,9 @@ export const isCompatible = ({ incompats, incompatWarnings }: RemoteSite) =>
 export const ConnectDrawerRemoteSiteSelect = observer(function ConnectDrawerRemoteSiteSelect(
   props: ConnectDrawerRemoteSiteSelectProps,
 ) {
-  const { hostAdapter, remoteSites, isLoading, value, onChange } = props;
+  const { hostAdapter, remoteSites, isLoading, hasFailed, value, onChange } = props;
   const { name, helpUrl } = hostAdapter;
+  const emptyText = hasFailed ? `${name} can’t be reached right now` : "No sites available";
   const options = remoteSites.map((site) => {
     const isDisabled = !isCompatible(site);
     const option = {
@@ -38,7 +40,7 @@ export const ConnectDrawerRemoteSiteSelect = observer(function ConnectDrawerRemo
       label={`${name}\u00a0site`}
       size="large"
       showChosenIcon
-      placeholder={options.length > 0 || isLoading ? `Select a site on ${name}...` : "No sites available"}
+      placeholder={options.length > 0 ? `Select a site on ${name}...` : emptyText}
       disabled={options.length === 0}
       isLoading={isLoading}
       loadingText={`Loading ${name} Sites…`}

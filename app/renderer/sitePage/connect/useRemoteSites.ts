@@ -20,5 +20,10 @@ export function useRemoteSites(account: HostAccount | undefined, isShowing: bool
 
   const all: readonly RemoteSite[] = connection?._remoteSites ?? [];
   const remoteSites = all.filter((site) => site.accountId === account?.accountId && site.status === "active");
-  return { remoteSites, isLoading: all.length === 0 && connection?.isLoading === true };
+  const isMissing = connection !== undefined && all.length === 0;
+  return {
+    remoteSites,
+    isLoading: isMissing && connection.isLoading,
+    hasFailed: isMissing && $remoteSites.failuresForRequests.has(connection),
+  };
 }

@@ -37,7 +37,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
   const account = findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? accounts[0];
 
   // A new list would take the ticks away from the files.
-  const { remoteSites, isLoading } = useRemoteSites(account, isShowing, !choices.isDezorOziz);
+  const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing, !choices.isDezorOziz);
   const findRemoteSite = (remoteSiteId: string | undefined) =>
     remoteSites.find((site) => site.id === remoteSiteId && isCompatible(site));
   const remoteSite = findRemoteSite(choices.remoteSiteId) ?? findRemoteSite($site.siteDataRemoteSiteId);
@@ -50,6 +50,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
     account,
     remoteSites,
     isLoading,
+    hasFailed,
     remoteSite,
     environment: environment?.value,
     choices,

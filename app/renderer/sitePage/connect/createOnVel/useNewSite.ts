@@ -3,9 +3,12 @@ import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import { parseVelSitesAndInstalls } from "../../../../shared/helpers/parseVelSitesAndInstalls.ts";
 import type { ConnectEnvironment } from "../../../_stores/connect/ConnectHostAdapterConfig.ts";
 import { ConnectHostAdapterVelRemoteSite } from "../../../_stores/connect/ConnectHostAdapterVelRemoteSite.tsx";
+import type { SiteStore } from "../../../_stores/SiteStore.ts";
 import { useRootStores } from "../../../_stores/useRootStores.ts";
+import type { HostAccount } from "../useHostAccounts.ts";
 import { findInstallNameProblems } from "./findNameProblems.ts";
 import { getDefaultVelEnvName } from "./getDefaultVelEnvName.ts";
+import { useCreateOnVel } from "./useCreateOnVel.ts";
 import { useInputError } from "./useInputError.ts";
 
 interface NewSite {
@@ -16,12 +19,13 @@ interface NewSite {
 
 const emptyForm: NewSite = { siteName: "", environment: "production", installName: "" };
 
-/** The fields for a new site on the main hosting platform. Has to be called by an observer. */
-export function useNewSite() {
+/** The fields for a new site on the main hosting platform, and its creation. Has to be called by an observer. */
+export function useNewSite($site: SiteStore) {
+  const { $connect, $vel } = useRootStores().$root;
   const [newSite, setNewSite] = useState(emptyForm);
   const { inputError, setInputError, handleInputError } = useInputError();
 
-  const remoteSites = useRootStores().$root.$connect.$users.getConnectionByHostId(HostId.VEL)?._remoteSites ?? [];
+  const remoteSites = $connect.$users.getConnectionByHostId(HostId.VEL)?._remoteSites ?? [];
   const takenNames = parseVelSitesAndInstalls(
     remoteSites.flatMap((site) => (site instanceof ConnectHostAdapterVelRemoteSite ? site.remoteSite : [])),
   );
@@ -40,5 +44,20 @@ export function useNewSite() {
     setNewSite(emptyForm);
     setInputError({});
   };
-  return { takenNames, newSite, changeNewSite, resetNewSite, inputError, handleInputError };
+
+  const { createSiteAndInstall } = useCreateOnVel({ handleInputError });
+  const [isCreating, setIsCreating] = useState(false);
+  /** Answers whether the site is there now. It is pushed to as soon as its environment is ready. */
+  const createAndPush = async ({ accountId, connection }: HostAccount): Promise<boolean> => {
+    setIsCreating(true);
+    const created = await createSiteAndInstall({ ...newSite, accountId, localSiteId: $site.id });
+    setIsCreating(false);
+    if (!created) return false;
+    const remote = { remoteSiteId: created.newSite.id, remoteSiteEnv: created.newInstall.environment };
+    const changes = $site.updateHostConnection({ ...connection.user, accountId, ...remote });
+    $site.saveToDisk(changes).catch(reportError);
+    $vel.pollCapiInstall(created.newInstall);
+    return true;
+  };
+  return { isCreating, createAndPush, takenNames, newSite, changeNewSite, resetNewSite, inputError, handleInputError };
 }
