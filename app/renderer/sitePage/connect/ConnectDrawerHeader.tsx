@@ -4,7 +4,6 @@ import { Close } from "../../_components/buttons/Close.tsx";
 import { Icon } from "../../_components/Icon.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { Title } from "../../_components/text/Title.tsx";
-import { capitalize } from "../../_helpers/capitalize.ts";
 import styles from "./ConnectDrawer.module.css";
 
 interface ConnectDrawerHeaderProps {
@@ -18,7 +17,7 @@ interface ConnectDrawerHeaderProps {
 export function ConnectDrawerHeader({ direction, siteName, hostName, onClose }: ConnectDrawerHeaderProps) {
   const isPush = direction === "push";
   const DirectionIcon = isPush ? ConnectPushIcon : ConnectPullIcon;
-  const [source, target] = isPush ? [siteName, hostName] : [hostName, siteName];
+  const site = <span>{siteName}</span>;
   return (
     <header className={styles.header}>
       <Title tag="h1">
@@ -26,10 +25,14 @@ export function ConnectDrawerHeader({ direction, siteName, hostName, onClose }: 
       </Title>
       <Close aria-label="Close Connect Drawer" onClick={onClose} />
       {hostName && (
-        <p className={styles.way} role="group" aria-label={`${capitalize(direction)} ${source} to ${target}`}>
-          <span>{source}</span>
+        <p
+          className={styles.way}
+          role="group"
+          aria-label={isPush ? `Push ${siteName} to ${hostName}` : `Pull ${hostName} to ${siteName}`}
+        >
+          {isPush ? site : hostName}
           <Icon of={ArrowRight} size={14} />
-          <span>{target}</span>
+          {isPush ? hostName : site}
         </p>
       )}
     </header>

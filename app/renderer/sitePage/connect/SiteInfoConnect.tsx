@@ -15,7 +15,7 @@ import type { AppStore } from "../../app/AppStore.ts";
 import { isStopped } from "./isStopped.ts";
 import styles from "./SiteInfoConnect.module.css";
 import { SiteInfoConnectHistoryPane } from "./SiteInfoConnectHistoryPane.tsx";
-import { SiteInfoConnectIncompatibilities } from "./SiteInfoConnectIncompatibilities.tsx";
+import { SiteInfoConnectIncompatibilityTooltip } from "./SiteInfoConnectIncompatibilityTooltip.tsx";
 import { getDrawerPath } from "./useConnectDrawer.ts";
 
 interface SiteInfoConnectProps {
@@ -62,21 +62,23 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
     orvelHistory.push(drawerPath);
   };
 
-  const tooltip = isStopped(siteStatus) ? `Start site and ${direction}` : label;
-  return (
-    <Tooltip content={incompats.length > 0 ? <SiteInfoConnectIncompatibilities incompats={incompats} /> : tooltip}>
-      <TextButton
-        id={elementId}
-        intent="plain"
-        aria-label={label}
-        aria-controls="ConnectDrawerContainer"
-        aria-expanded={isDrawerOpen}
-        disabled={incompats.length > 0 || isAtWork}
-        leftIcon={siteStatus?.startsWith(`${direction}ing`) ? <SpinnerIcon /> : icon}
-        onClick={openDrawer}
-      >
-        {text}
-      </TextButton>
-    </Tooltip>
+  const button = (
+    <TextButton
+      id={elementId}
+      intent="plain"
+      aria-label={label}
+      aria-controls="ConnectDrawerContainer"
+      aria-expanded={isDrawerOpen}
+      disabled={incompats.length > 0 || isAtWork}
+      leftIcon={siteStatus?.startsWith(`${direction}ing`) ? <SpinnerIcon /> : icon}
+      onClick={openDrawer}
+    >
+      {text}
+    </TextButton>
+  );
+  return incompats.length > 0 ? (
+    <SiteInfoConnectIncompatibilityTooltip incompats={incompats}>{button}</SiteInfoConnectIncompatibilityTooltip>
+  ) : (
+    <Tooltip content={isStopped(siteStatus) ? `Start site and ${direction}` : label}>{button}</Tooltip>
   );
 });

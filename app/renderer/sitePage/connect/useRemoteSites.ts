@@ -7,14 +7,15 @@ import type { HostAccount } from "./useHostAccounts.ts";
  * The remote sites that an account has. They come from the account's own user, so those of another one can't get in
  * however late they arrive. Has to be called by an observer.
  */
-export function useRemoteSites(account: HostAccount | undefined, isShowing: boolean, mayRefresh: boolean) {
+export function useRemoteSites(account: HostAccount | undefined, isShowing: boolean) {
   const { $remoteSites } = useRootStores().$root.$connect;
   const connection = account?.connection;
   const load = useEffectEvent(() => {
     if (!connection || connection.isLoading) return;
-    const isKnown = connection._remoteSites.length > 0;
     // If it fails, the Connect page says so and offers to try again. So does the next opening of the drawer.
-    if (!isKnown || (isShowing && mayRefresh)) $remoteSites.requestSitesForConnection(connection).catch(() => {});
+    if (isShowing || connection._remoteSites.length === 0) {
+      $remoteSites.requestSitesForConnection(connection).catch(() => {});
+    }
   });
   useEffect(() => load(), [connection, isShowing]);
 

@@ -36,8 +36,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
   const findAccount = (id: string | undefined) => accounts.find((account) => account.id === id);
   const account = findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? accounts[0];
 
-  // A new list would take the ticks away from the files.
-  const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing, !choices.isDezorOziz);
+  const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
   const findRemoteSite = (remoteSiteId: string | undefined) =>
     remoteSites.find((site) => site.id === remoteSiteId && isCompatible(site));
   const remoteSite = findRemoteSite(choices.remoteSiteId) ?? findRemoteSite($site.siteDataRemoteSiteId);
