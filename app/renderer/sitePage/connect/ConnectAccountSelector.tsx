@@ -1,7 +1,7 @@
-import { GearIcon } from "../../_components/icons/icons.tsx";
-import { TextButton } from "../../_components/buttons/TextButton.tsx";
-import { ComboBox } from "../../_components/menus/ComboBox.tsx";
 import { openConnectedAccounts } from "../../_accounts/openConnectedAccounts.ts";
+import { TextButton } from "../../_components/buttons/TextButton.tsx";
+import { GearIcon } from "../../_components/icons/icons.tsx";
+import { ComboBox } from "../../_components/menus/ComboBox.tsx";
 import styles from "./ConnectDrawer.module.css";
 import type { HostAccount } from "./useHostAccounts.ts";
 
@@ -47,7 +47,7 @@ export function ConnectAccountSelector(props: ConnectAccountSelectorProps) {
         </TextButton>
       </div>
       {onlyAccount && others.length === 0 && !isLoading ? (
-        <p className={styles.only} aria-labelledby={labelId} aria-disabled={!isSupported(onlyAccount)}>
+        <p role="group" aria-labelledby={labelId} aria-disabled={!isSupported(onlyAccount)} className={styles.only}>
           {getIcon(onlyAccount)} {onlyAccount.accountName}
         </p>
       ) : (

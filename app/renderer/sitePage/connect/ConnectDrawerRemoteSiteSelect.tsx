@@ -4,6 +4,7 @@ import { SitePicture } from "../../_components/icons/SitePicture.tsx";
 import { ComboBox } from "../../_components/menus/ComboBox.tsx";
 import type { ConnectHostAdapterConfig } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
+import { isCompatible } from "./findTarget.ts";
 
 interface ConnectDrawerRemoteSiteSelectProps {
   hostAdapter: ConnectHostAdapterConfig;
@@ -13,10 +14,6 @@ interface ConnectDrawerRemoteSiteSelectProps {
   value: string | undefined;
   onChange: (remoteSiteId: string) => void;
 }
-
-/** What stands against a pull stands against a push too. */
-export const isCompatible = ({ incompats, incompatWarnings }: RemoteSite) =>
-  incompats.pull.size === 0 && incompatWarnings.pull.size === 0;
 
 export const ConnectDrawerRemoteSiteSelect = observer(function ConnectDrawerRemoteSiteSelect(
   props: ConnectDrawerRemoteSiteSelectProps,

@@ -1,6 +1,6 @@
-import { CircleInfoIcon } from "../../_components/icons/icons.tsx";
-import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
+import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
+import { CircleInfoIcon } from "../../_components/icons/icons.tsx";
 import styles from "./ConnectDrawer.module.css";
 import { getTabPanelAttributes } from "./ConnectRemoteSiteTypeTabs.tsx";
 import { CreateOnVelEnvName } from "./createOnVel/CreateOnVelEnvName.tsx";

@@ -15,8 +15,7 @@ export function SiteInfoConnectHistoryPane({ event }: { event: ConnectHistoryEve
   const isPush = direction === "push";
   const details = (
     <>
-      Last update was {isPush ? "to" : "from"} <strong>{environment}</strong>{" "}
-      {formatTimeAgo(new Date(timestamp).toISOString(), now)}.
+      Last update was {isPush ? "to" : "from"} <strong>{environment}</strong> {formatTimeAgo(timestamp, now)}.
     </>
   );
   return (

@@ -56,22 +56,25 @@ test.each([
 });
 
 test.each([
-  ["is halted again", () => setStatus("halted"), "did not start"],
-  ["takes too long", () => {}, "took too long"],
-])("when the site %s, nothing is pushed, not even when somebody starts it later", async (outcome, go, reason) => {
-  Object.assign($site, { id: outcome });
-  setStatus("halted");
-  const transferred: string[] = [];
-  const push = startTransfer(describe({}, transferred), 50);
-  await vi.waitFor(() => expect(requested).toContain("startSite"));
-  setStatus("starting");
-  await new Promise((resolve) => setTimeout(resolve, 5));
-  go();
-  await push;
-  setStatus("running");
-  expect(transferred).toEqual([]);
-  const banners = told.mock.calls.filter(([channel]) => channel === "showSiteBanner");
-  expect(banners).toHaveLength(1);
-  expect(JSON.stringify(banners)).toContain("pushing-error");
-  expect(JSON.stringify(banners)).toContain(reason);
-});
+  ["is halted again", () => setStatus("halted"), 10_000, "did not start"],
+  ["takes too long", () => {}, 200, "took too long"],
+])(
+  "when the site %s, nothing is pushed, not even when somebody starts it later",
+  async (outcome, go, limitMs, reason) => {
+    Object.assign($site, { id: outcome });
+    setStatus("halted");
+    const transferred: string[] = [];
+    const push = startTransfer(describe({}, transferred), limitMs);
+    await vi.waitFor(() => expect(requested).toContain("startSite"));
+    setStatus("starting");
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    go();
+    await push;
+    setStatus("running");
+    expect(transferred).toEqual([]);
+    const banners = told.mock.calls.filter(([channel]) => channel === "showSiteBanner");
+    expect(banners).toHaveLength(1);
+    expect(JSON.stringify(banners)).toContain("pushing-error");
+    expect(JSON.stringify(banners)).toContain(reason);
+  },
+);

@@ -41,8 +41,8 @@ export async function startTransfer(transfer: Transfer, waitLimitMs = WAIT_LIMIT
 }
 
 /** Whoever starts the site much later no longer expects a push, so the wait ends with the start. */
-async function waitUntilRunning($site: SiteStore, timeout: number): Promise<void> {
-  const limit = { timeout };
+async function waitUntilRunning($site: SiteStore, limitMs: number): Promise<void> {
+  const limit = { signal: AbortSignal.timeout(limitMs) };
   try {
     if (isStopped($site.siteStatus)) {
       const started = handleStartSite($site, ANALYTICS_LOCATION.CONNECT_PUSH_PULL);

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
-import { isCompatible } from "./ConnectDrawerRemoteSiteSelect.tsx";
+import { findTarget } from "./findTarget.ts";
 import type { HostAccount } from "./useHostAccounts.ts";
 import { useRemoteSites } from "./useRemoteSites.ts";
 
@@ -37,13 +37,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
   const account = findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? accounts[0];
 
   const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
-  const findRemoteSite = (remoteSiteId: string | undefined) =>
-    remoteSites.find((site) => site.id === remoteSiteId && isCompatible(site));
-  const remoteSite = findRemoteSite(choices.remoteSiteId) ?? findRemoteSite($site.siteDataRemoteSiteId);
-
-  const environments = remoteSite?.environments.filter(({ disabled }) => !disabled) ?? [];
-  const environment =
-    environments.find(({ value }) => value === choices.environment) ?? environments.find(({ isDefault }) => isDefault);
+  const { remoteSite, environment } = findTarget(remoteSites, choices, $site.siteDataRemoteSiteId);
 
   return {
     account,
@@ -51,7 +45,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
     isLoading,
     hasFailed,
     remoteSite,
-    environment: environment?.value,
+    environment,
     choices,
     changeChoices,
     chooseAccount: (id: string) => {
