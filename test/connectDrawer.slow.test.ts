@@ -63,6 +63,8 @@ test("whoever is not signed in can do so in the drawer, and then goes on there",
   const findPage = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0];
   await expect.poll(findPage).toBeTruthy();
   await answerSignIn(browser, String(await findPage()), "Allow");
+  await drawer().getByRole("button", { name: "Manage connected accounts" }).click();
+  await page.getByRole("link", { name: "Close Preferences" }).click();
   await drawer().getByRole("combobox", { name: "Connected account" }).waitFor();
   await drawer().getByRole("button", { name: "Close Connect Drawer" }).click();
   expect(await page.evaluate(() => location.hash)).toBe(`#/main/site-info/${shop.id}/database`);
@@ -124,6 +126,9 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   const { gateway } = outside.hosting;
   const publicPath = join(shop.path, "app", "public");
   await writeFile(join(publicPath, "menu.txt"), "Rye");
+  // The push waits until the site runs again.
+  await page.getByRole("button", { name: "Stop site" }).click();
+  await page.getByRole("button", { name: "Start site" }).waitFor();
   await pushButton().click();
   await choose("Connected account", "Harbour Bakery");
   await choose(/Veltrane.site/, "Harbour Bakery");
