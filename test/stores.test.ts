@@ -115,9 +115,13 @@ test("a site's connection is replaced as a whole, and stored only on request", a
   sendIPCEvent("refreshSites", { shop: record("shop") });
   const shop = stores.$root.$sites.getSiteStoreBySiteId("shop")!;
   const connection = { hostId: "vel", userId: "3", accountId: "4", remoteSiteId: "7" } as const;
+  const seen: unknown[] = [];
+  const stopLooking = autorun(() => seen.push(shop.siteDataRemoteSiteId));
   expect(shop.updateHostConnection(connection)).toEqual({ hostConnections: [connection] });
   expect([shop.hostUserAccountId, shop.siteDataHostAccount]).toEqual(["vel:3:4", { hostId: "vel", accountId: "4" }]);
   await shop.removeConnectData();
+  stopLooking();
+  expect(seen).toEqual([undefined, "7", undefined]);
   expect([shop.siteData.hostConnections, shop.hostUserAccountId]).toEqual([null, undefined]);
   expect(updateSite.mock.calls).toEqual([["shop", { hostConnections: null }]]);
 });
@@ -327,6 +331,51 @@ test("the older hosting platform gets what is asked for, and connects a site at 
     ["pullService:pull-to-site", { includeSql: true, fullSync: false, dbOnly: true }],
     ["pushService:push", { includeSql: true, partialMigrationID: "9", syncInstructions: files }],
   ]);
+});
+
+test("a push sends what was chosen, and enters the history if it has worked", async () => {
+  const { $connect, $sites } = stores.$root;
+  sendIPCEvent("refreshSites", { shop: record("shop") });
+  const installs = [{ id: "4", name: "jamstg", environment: "staging" as const }];
+  const sent = vi.fn<(args: unknown) => boolean>(() => true);
+  const saved = vi.fn<(siteId: string, event: unknown) => void>();
+  const told = vi.fn<(banner: unknown) => void>();
+  addIpcAsyncListener("capi:getSitesList", () => [{ id: "3", name: "Jam", account: { id: "1" }, installs }]);
+  addIpcAsyncListener("capi:getInstall", () => {
+    return { ...installs[0]!, account: { id: "1" }, phpVersion: "8.2", primaryDomain: "jam.example" };
+  });
+  addIpcAsyncListener("rsyncMinimumVersionCheck", () => true);
+  addIpcAsyncListener("velPushService:push", sent);
+  addIpcAsyncListener("connectHistoryService:saveEvent", saved);
+  const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner) => told(banner));
+
+  const adapter = $connect.$hostAdapters.getHostAdapter("vel")!;
+  $connect.$users.registerConnectionForHostUser({ hostId: "vel", userId: "7" });
+  const [remoteSite] = await adapter.requestRemoteSites($connect.$users.getConnectionByHostId("vel")!);
+  expect(remoteSite!.environments.map(({ label, disabled }) => [label, disabled])).toEqual([
+    ["Staging (jamstg)", false],
+    ["Production", true],
+    ["Development", true],
+  ]);
+  const options = { $site: $sites.getSiteStoreBySiteId("shop")!, remoteSite: remoteSite! };
+  const files = { add: ["./a"], rm: ["./b"], ln: ["./c"], mkdir: ["./d"] };
+  adapter.syncFromDezorOziz(options.$site, remoteSite!, "push", false, "staging", false, files, 0);
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce());
+  const place = { localSiteId: "shop", veltraneInstallId: "4", veltranePrimaryDomain: "jam.example" };
+  const chosen = { files: ["./a", "./b", "./c", "./d"], isDezorOziz: true, includeSql: false };
+  expect(sent.mock.lastCall![0]).toMatchObject({ ...place, ...chosen, environment: "staging" });
+  expect(saved.mock.lastCall).toMatchObject(["shop", { direction: "push", remoteInstallName: "Jam" }]);
+
+  sent.mockReturnValueOnce(false);
+  adapter.pushDb({ ...options, connectEnvironment: "staging" });
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2));
+  expect(sent.mock.lastCall![0]).toMatchObject({ files: [], isDezorOziz: true, includeSql: true });
+  adapter.pushSite({ ...options, connectEnvironment: "production" });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(told.mock.lastCall![0]).toMatchObject({ id: "pushing-error", message: "Jam has no production environment." });
+  expect([sent.mock.calls.length, saved.mock.calls.length]).toEqual([2, 1]);
+  stopListening();
+  $connect.$users.deregisterConnectionForHostUser({ hostId: "vel", userId: "7" });
 });
 
 test("a site that gets no environment on the hosting platform is removed there", async () => {

@@ -7,8 +7,8 @@ const units = [
 ] as const;
 
 /** Returns a text such as "2 hours ago", or an empty text if there is no valid date. */
-export function formatTimeAgo(date: string | undefined, now = Date.now()): string {
-  const seconds = (now - Date.parse(date ?? "")) / 1000;
+export function formatTimeAgo(date: string | number | undefined, now = Date.now()): string {
+  const seconds = (now - new Date(date ?? "").getTime()) / 1000;
   if (Number.isNaN(seconds)) return "";
   const unit = units.find(([, length]) => seconds >= length);
   return unit ? new Intl.RelativeTimeFormat("en").format(-Math.floor(seconds / unit[1]), unit[0]) : "just now";

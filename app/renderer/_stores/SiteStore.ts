@@ -7,6 +7,7 @@ import { Site } from "../../shared/models/Site.ts";
 import type { HostConnection, SiteJSON } from "../../shared/types/SiteJSON.ts";
 import type { SiteMessage } from "../../shared/types/SiteMessage.ts";
 import { SiteRegistry } from "../_helpers/mainProcess.ts";
+import { getHostUserAccountId } from "./connect/getHostUserAccountId.ts";
 import { SiteConnectStore } from "./SiteConnectStore.ts";
 import type { SitesStore } from "./SitesStore.ts";
 
@@ -105,7 +106,7 @@ export class SiteStore {
 
   get hostUserAccountId(): string | undefined {
     const { hostId, userId, accountId } = this._siteDataRemote ?? {};
-    return hostId && userId && accountId ? `${hostId}:${userId}:${accountId}` : undefined;
+    return getHostUserAccountId(hostId, userId, accountId);
   }
 
   get siteStatus(): SiteStatus | undefined {

@@ -1,21 +1,27 @@
+import { HostId } from "../../shared/constants/siteRecords.ts";
 import type { InstallReady } from "../../shared/types/InstallReady.ts";
 import { toast } from "../_components/feedback/toast.ts";
+import { capitalize } from "../_helpers/capitalize.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { saveConnectEvent } from "../_stores/connect/saveConnectEvent.ts";
+import { tellFailedTransfer } from "../_stores/connect/tellFailedTransfer.ts";
 import { firstStores } from "../_stores/firstStores.ts";
 
 /** Starts a push to the new environment that was created for it. */
 export async function pushToVel(install: InstallReady): Promise<void> {
   const { veltraneSiteId, veltraneInstallName, environment = "new" } = install;
-  const environmentName = environment.charAt(0).toUpperCase() + environment.slice(1);
   const site = firstStores.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
   const created = site ? `environment for ${site.name}` : `environment ${veltraneInstallName}`;
   toast({
     type: "success",
     toastId: "capi-install-ready_starting-push",
-    content: `${environmentName} ${created} created on Veltrane. Starting push...`,
+    content: `${capitalize(environment)} ${created} created on Veltrane. Starting push...`,
   });
-  const hasWorked = await ipcAsync("velPushService:push", install);
   const { localSiteId } = install;
-  if (hasWorked) await saveConnectEvent(localSiteId, "push", install.environment, site?.name ?? veltraneInstallName);
+  try {
+    const hasWorked = await ipcAsync("velPushService:push", install);
+    if (hasWorked) await saveConnectEvent(localSiteId, "push", install.environment, veltraneInstallName);
+  } catch (error) {
+    tellFailedTransfer(localSiteId, HostId.VEL, "push", error);
+  }
 }

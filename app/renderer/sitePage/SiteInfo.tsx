@@ -46,7 +46,7 @@ export const SiteInfo = withBannerContainer(
         </EmptyArea>
       );
     }
-    return <SitePage site={site} match={match} location={location} sites={sites} siteStatuses={siteStatuses} />;
+    return <SitePage {...{ site, match, location, sites, siteStatuses, selectSite }} />;
   }),
   BannerStoreDomain.SITEINFO,
   "Site Info",

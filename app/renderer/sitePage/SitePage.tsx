@@ -13,7 +13,11 @@ import { RoutePlus } from "../_page/RoutePlus.tsx";
 import { SiteMessageOverlay } from "../_page/SiteMessageOverlay.tsx";
 import type { SiteStore } from "../_stores/SiteStore.ts";
 import { useRootStores } from "../_stores/useRootStores.ts";
+import type { AppStore } from "../app/AppStore.ts";
 import { SiteInfoBackups } from "./backups/SiteInfoBackups.tsx";
+import { ConnectDrawer } from "./connect/ConnectDrawer.tsx";
+import { SiteInfoConnect } from "./connect/SiteInfoConnect.tsx";
+import { useConnectDrawer } from "./connect/useConnectDrawer.ts";
 import { SiteInfoDatabase } from "./database/SiteInfoDatabase.tsx";
 import { SiteInfoHeader } from "./header/SiteInfoHeader.tsx";
 import { MoreMenu } from "./MoreMenu.tsx";
@@ -30,18 +34,21 @@ import { useWpVersions } from "./useWpVersions.ts";
 interface SitePageProps
   extends
     Pick<RouteComponentProps<{ siteID: string }>, "match" | "location">,
-    Pick<SiteRouteChildrenProps, "sites" | "siteStatuses"> {
+    Pick<SiteRouteChildrenProps, "sites" | "siteStatuses">,
+    Pick<AppStore, "selectSite"> {
   site: SiteStore;
 }
 
 /** A site's header and tabs. Stays mounted when the user goes from one site to another. */
-export const SitePage = observer(function SitePage({ site, match, location, sites, siteStatuses }: SitePageProps) {
+export const SitePage = observer(function SitePage(props: SitePageProps) {
+  const { site, match, location, sites, siteStatuses, selectSite } = props;
   // The addresses below depend on the router's mode. Reading it renders them again when it changes.
   const { $offline, $router } = useRootStores().$root;
   const { mode: _mode } = $router;
   const { id, name, host, url, siteData, siteStatus } = site;
   const versions = useWpVersions(site);
   const liveLink = useLiveLink(site);
+  const { tabPath, direction, isDrawerOpen, closeDrawer } = useConnectDrawer(location.pathname);
   useMissingFolderBanner(site);
 
   const routeChildrenProps = {
@@ -63,6 +70,7 @@ export const SitePage = observer(function SitePage({ site, match, location, site
       <SiteInfoHeader site={siteData} siteStatus={siteStatus} />
       <TabNav
         aria-label="Site"
+        location={{ ...location, pathname: tabPath }}
         tabs={[
           { path: address, label: "Overview" },
           { path: `${address}/database`, label: "Database" },
@@ -103,7 +111,7 @@ export const SitePage = observer(function SitePage({ site, match, location, site
           component={SiteInfoTools}
           componentProps={{ ...routeChildrenProps, host, url }}
         />
-        <ErrorBoundaryDialog place={location.pathname}>
+        <ErrorBoundaryDialog place={tabPath}>
           <AddonTabs routeChildrenProps={routeChildrenProps} host={host} />
         </ErrorBoundaryDialog>
       </Switch>
@@ -119,7 +127,9 @@ export const SitePage = observer(function SitePage({ site, match, location, site
           onClickEnableButton={liveLink.enableTunnel}
           onClickDisableButton={liveLink.disableTunnel}
         />
+        <SiteInfoConnect $site={site} selectSite={selectSite} isDrawerOpen={isDrawerOpen} />
       </footer>
+      <ConnectDrawer site={site} direction={direction} isOpen={isDrawerOpen} onClose={closeDrawer} />
       <SiteMessageOverlay site={{ id, name }} siteStatus={siteStatus} match={match} />
     </>
   );

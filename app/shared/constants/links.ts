@@ -68,6 +68,9 @@ export const ORVELWP_LINKS = {
   get VELTRANE_SIGN_UP() {
     return `${endpoints.shortLinks}/veltrane-sign-up/`;
   },
+  get VELTRANE_PLANS() {
+    return `${endpoints.makerWebsite}/plans/`;
+  },
   get VELTRANE_PROFILE() {
     return `${endpoints.hostingPortal}/users/edit`;
   },

@@ -5,12 +5,12 @@ interface VelRemoteSite {
 }
 
 /** Returns the names that are already taken on the main hosting platform. */
-export function parseVelSitesAndInstalls(sites?: VelRemoteSite[] | null): {
-  remoteSites: string[] | undefined;
-  remoteInstalls: string[] | undefined;
+export function parseVelSitesAndInstalls(sites: readonly VelRemoteSite[]): {
+  remoteSites: string[];
+  remoteInstalls: string[];
 } {
   return {
-    remoteSites: sites?.map((site) => site.name),
-    remoteInstalls: sites?.flatMap((site) => site.installs?.flatMap(({ name }) => name ?? []) ?? []),
+    remoteSites: sites.map((site) => site.name),
+    remoteInstalls: sites.flatMap((site) => site.installs?.flatMap(({ name }) => name ?? []) ?? []),
   };
 }

@@ -45,7 +45,9 @@ export class ConnectHostAdapterVelRemoteSite extends ConnectHostAdapterRemoteSit
 
   /** Those that the site has, in the platform's order, and then those that it could have. */
   get environments(): ConnectHostAdapterRemoteSiteEnvironment[] {
-    const installs = this.remoteSite.installs ?? [];
+    const all = this.remoteSite.installs ?? [];
+    // Transfers name the environment, and so reach the first install of its kind.
+    const installs = all.filter((install) => findInstall(all, install.environment) === install);
     const missing = [Production, Development, Staging].filter((environment) => !findInstall(installs, environment));
     const named = installs.findLast(({ name }) => name);
     const dashboardName = findInstall(installs, Production)?.name ?? named?.name;
@@ -81,7 +83,7 @@ export class ConnectHostAdapterVelRemoteSite extends ConnectHostAdapterRemoteSit
   }
 }
 
-export const findInstall = (installs: VelSite["installs"], environment: string) =>
+export const findInstall = (installs: VelSite["installs"], environment: string | undefined) =>
   installs?.find((install) => install.environment === environment);
 
 const getInstallPage = (name: string) => `${endpoints.hostingPortal}/installs/${encodeURIComponent(name)}`;

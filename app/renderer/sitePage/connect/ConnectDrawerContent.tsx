@@ -1,0 +1,185 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef, useState } from "react";
+import type { ConnectDirection } from "../../../shared/constants/connect.ts";
+import { HostId } from "../../../shared/constants/siteRecords.ts";
+import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
+import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
+import { Divider } from "../../_components/text/Divider.tsx";
+import { capitalize } from "../../_helpers/capitalize.ts";
+import { useLatest } from "../../_hooks/useLatest.ts";
+import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
+import type { SiteStore } from "../../_stores/SiteStore.ts";
+import { useRootStores } from "../../_stores/useRootStores.ts";
+import { ConnectAccountSelector } from "./ConnectAccountSelector.tsx";
+import styles from "./ConnectDrawer.module.css";
+import { ConnectDrawerEnvironmentSelect } from "./ConnectDrawerEnvironmentSelect.tsx";
+import { ConnectDrawerHeader } from "./ConnectDrawerHeader.tsx";
+import { ConnectDrawerNoAccounts } from "./ConnectDrawerNoAccounts.tsx";
+import { ConnectDrawerRemoteSiteSelect } from "./ConnectDrawerRemoteSiteSelect.tsx";
+import { ConnectRemoteSiteTypeTabs, getTabPanelAttributes, type PushType } from "./ConnectRemoteSiteTypeTabs.tsx";
+import { useNewSite } from "./createOnVel/useNewSite.ts";
+import { IncludedContent } from "./IncludedContent.tsx";
+import { LossNote } from "./LossNote.tsx";
+import { NewSitePanel } from "./NewSitePanel.tsx";
+import type { HostAccount, useHostAccounts } from "./useHostAccounts.ts";
+import { useTransfer } from "./useTransfer.ts";
+import { useTransferForm } from "./useTransferForm.ts";
+import { DezorOzizViewer } from "./viewer/DezorOzizViewer.tsx";
+
+interface ConnectDrawerContentProps {
+  $site: SiteStore;
+  direction: ConnectDirection;
+  isShowing: boolean;
+  onClose: () => void;
+  hostAccounts: ReturnType<typeof useHostAccounts>;
+}
+
+/** How long the drawer needs to leave. */
+const DEPARTURE_MS = 500;
+
+/** Lets people choose what is pushed where, or pulled from where. */
+export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
+  const { $site, direction, isShowing, onClose, hostAccounts } = props;
+  const { $connect, $vel } = useRootStores().$root;
+  const [pushType, setPushType] = useState<PushType>("existing");
+  const isNewSite = direction === "push" && pushType === "new";
+  const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
+
+  const accounts = hostAccounts.isLoading ? [] : hostAccounts.accounts.filter(isSupported);
+  const form = useTransferForm({ $site, accounts, isShowing });
+  const { account, remoteSite, environment, choices, changeChoices } = form;
+  const newSite = useNewSite($site);
+  const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
+
+  const hostAdapter = account?.connection.getHostAdapter() ?? $connect.$hostAdapters.getHostAdapter(HostId.VEL)!;
+  const hasConnection = $connect.$users.connectionsByUser.length > 0;
+  const DirectionIcon = direction === "push" ? ConnectPushIcon : ConnectPullIcon;
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    body.current!.scrollTop = 0;
+  }, [isShowing]);
+
+  const reset = () => {
+    form.resetChoices();
+    newSite.resetNewSite();
+  };
+  const leave = () => {
+    onClose();
+    setTimeout(() => {
+      document.querySelector<HTMLElement>(`[data-site-id="${CSS.escape($site.id)}"]`)?.focus();
+    }, DEPARTURE_MS);
+  };
+  const isShowingNow = useLatest(isShowing);
+  const createAndPush = async () => {
+    if (!account) return;
+    if (!(await newSite.createAndPush(account))) {
+      const reason = new Error("The new site could not be created, so nothing has been pushed.");
+      // As long as the drawer is open, its fields say why.
+      if (!isShowingNow.current) tellFailedTransfer($site.id, HostId.VEL, "push", reason);
+      return;
+    }
+    if (isShowingNow.current) leave();
+    reset();
+    // It is an existing site now.
+    setPushType("existing");
+  };
+
+  return (
+    <>
+      <div className={styles.drawer}>
+        <ConnectDrawerHeader
+          direction={direction}
+          siteName={$site.name}
+          hostName={hasConnection ? hostAdapter.name : undefined}
+          onClose={() => {
+            onClose();
+            reset();
+          }}
+        />
+        {!hasConnection && (
+          <div className={styles.body} ref={body}>
+            <ConnectDrawerNoAccounts direction={direction} />
+          </div>
+        )}
+        {hasConnection && (
+          <>
+            <div className={styles.body} ref={body}>
+              {direction === "push" && (
+                <ConnectRemoteSiteTypeTabs
+                  selectedTab={pushType}
+                  setSelectedTab={(type) => {
+                    setPushType(type);
+                    reset();
+                  }}
+                />
+              )}
+              <ConnectAccountSelector
+                accounts={hostAccounts.accounts}
+                isLoading={hostAccounts.isLoading}
+                isSupported={isSupported}
+                value={account?.id}
+                onChange={form.chooseAccount}
+              />
+              {isNewSite ? (
+                <NewSitePanel form={newSite} isSignedIn={$vel.authed} disabled={!account || newSite.isCreating} />
+              ) : (
+                <div {...(direction === "push" && getTabPanelAttributes("existing"))} className={styles.panel}>
+                  <ConnectDrawerRemoteSiteSelect
+                    hostAdapter={hostAdapter}
+                    remoteSites={form.remoteSites}
+                    isLoading={form.isLoading}
+                    hasFailed={form.hasFailed}
+                    value={remoteSite?.id}
+                    onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
+                  />
+                  <ConnectDrawerEnvironmentSelect
+                    remoteSite={remoteSite}
+                    value={environment}
+                    onChange={(value) => changeChoices({ environment: value })}
+                  />
+                  <Divider />
+                  <IncludedContent
+                    direction={direction}
+                    choices={choices}
+                    changeChoices={changeChoices}
+                    alerts={alerts}
+                  />
+                </div>
+              )}
+            </div>
+            <footer className={styles.footer}>
+              {!isNewSite && remoteSite && environment && (
+                <LossNote
+                  $site={$site}
+                  direction={direction}
+                  remoteSiteName={remoteSite.remoteSiteName}
+                  environment={environment}
+                  files={changedFiles}
+                  includeDatabase={choices.includeDatabase}
+                />
+              )}
+              <PrimaryButton
+                size="large"
+                leftIcon={<DirectionIcon />}
+                busy={isNewSite && newSite.isCreating}
+                disabled={isNewSite && (!$vel.authed || !account)}
+                onClick={isNewSite ? createAndPush : () => transfer() && leave()}
+              >
+                {isNewSite ? "Create and push" : capitalize(direction)}
+              </PrimaryButton>
+            </footer>
+          </>
+        )}
+      </div>
+      <DezorOzizViewer
+        isShowing={isShowing && hasConnection && !isNewSite && hasFileList}
+        $site={$site}
+        connectDirection={direction}
+        hostId={hostAdapter.id}
+        hostName={hostAdapter.name}
+        remoteSite={remoteSite}
+        environment={environment}
+      />
+    </>
+  );
+});

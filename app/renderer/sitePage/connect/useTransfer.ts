@@ -1,0 +1,68 @@
+import type { ConnectDirection } from "../../../shared/constants/connect.ts";
+import type { SiteStore } from "../../_stores/SiteStore.ts";
+import { useRootStores } from "../../_stores/useRootStores.ts";
+import { startTransfer } from "./startTransfer.ts";
+import type { useTransferForm } from "./useTransferForm.ts";
+
+/** Pushes or pulls what the form says. Has to be called by an observer. */
+export function useTransfer($site: SiteStore, direction: ConnectDirection, form: ReturnType<typeof useTransferForm>) {
+  const { $dezorOzizViewer: list } = useRootStores().$root;
+  const { account, remoteSite, environment, choices, changeChoices } = form;
+  const { includeFiles, includeDatabase } = choices;
+  const hasFileList = includeFiles && choices.isDezorOziz;
+
+  const findAlerts = () => {
+    const hasFiles = hasFileList
+      ? list.isLoading || Object.values(list.getSyncInstructions()).some(({ length }) => length > 0)
+      : includeFiles;
+    return [
+      !hasFiles && !includeDatabase && `Please select something to include in the ${direction}`,
+      !remoteSite && `Please select a site to ${direction}`,
+      remoteSite && !environment && `Please select an environment to ${direction}`,
+    ].filter((alert) => typeof alert === "string");
+  };
+
+  /** Answers whether it begins. If not, the alerts say why, or the list of files does. */
+  const transfer = (): boolean => {
+    const isListReady = !list.isLoading && !(direction === "push" && list.isPushRefused);
+    if (!account || !remoteSite || !environment || (hasFileList && !isListReady) || findAlerts().length > 0) {
+      changeChoices({ showAlerts: true });
+      return false;
+    }
+    void startTransfer({
+      $site,
+      hostAdapter: account.connection.getHostAdapter(),
+      direction,
+      remoteSite,
+      connectEnvironment: environment,
+      includeFiles,
+      includeDatabase,
+      chosenFiles: hasFileList
+        ? {
+            syncInstructions: list.getSyncInstructions(),
+            forceSyncAllFiles: list.forceSyncAllFiles,
+            manifestRequestToken: list.manifestRequestToken ?? 0,
+          }
+        : undefined,
+      connection: {
+        ...account.connection.user,
+        accountId: account.accountId,
+        remoteSiteId: remoteSite.id,
+        remoteSiteEnv: environment,
+        database: includeDatabase,
+        databaseOnly: !includeFiles,
+        dezorOziz: choices.isDezorOziz,
+      },
+    });
+    return true;
+  };
+
+  const chosenFileCount = list.dataSelectedAddedAndModifiedCount + list.dataSelectedRemovedCount;
+  return {
+    transfer,
+    alerts: choices.showAlerts ? findAlerts() : [],
+    hasFileList,
+    /** How many files on the other side change. */
+    changedFiles: hasFileList ? chosenFileCount : includeFiles ? ("all" as const) : 0,
+  };
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
+import type { SiteStore } from "../../_stores/SiteStore.ts";
+import { findTarget } from "./findTarget.ts";
+import type { HostAccount } from "./useHostAccounts.ts";
+import { useRemoteSites } from "./useRemoteSites.ts";
+
+/** What the user has chosen for a push or pull. */
+export interface TransferChoices {
+  /** Missing, like the environment, as long as the usual one will do. */
+  remoteSiteId?: string | undefined;
+  environment?: ConnectEnvironment | undefined;
+  includeFiles: boolean;
+  includeDatabase: boolean;
+  /** Only the files that are ticked in the list beside the drawer. */
+  isDezorOziz: boolean;
+  showAlerts: boolean;
+}
+
+interface TransferFormOptions {
+  $site: SiteStore;
+  /** Those that can be used. */
+  accounts: readonly HostAccount[];
+  isShowing: boolean;
+}
+
+/**
+ * The choices, and what they mean for the accounts and remote sites that are there now. So an environment always belongs
+ * to the remote site, and this one to the account. Has to be called by an observer.
+ */
+export function useTransferForm({ $site, accounts, isShowing }: TransferFormOptions) {
+  const [accountId, setAccountId] = useState<string>();
+  const [choices, setChoices] = useState(() => getStoredChoices($site));
+  const changeChoices = (changes: Partial<TransferChoices>) => setChoices((known) => ({ ...known, ...changes }));
+
+  const findAccount = (id: string | undefined) => accounts.find((account) => account.id === id);
+  const account = findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? accounts[0];
+
+  const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
+  const { remoteSite, environment } = findTarget(remoteSites, choices, $site.siteDataRemoteSiteId);
+
+  return {
+    account,
+    remoteSites,
+    isLoading,
+    hasFailed,
+    remoteSite,
+    environment,
+    choices,
+    changeChoices,
+    chooseAccount: (id: string) => {
+      setAccountId(id);
+      changeChoices({ remoteSiteId: undefined, environment: undefined });
+    },
+    resetChoices: () => setChoices(getStoredChoices($site)),
+  };
+}
+
+function getStoredChoices({ siteDataDatabaseOnly, siteDataIncludeDatabase }: SiteStore): TransferChoices {
+  return {
+    includeFiles: !siteDataDatabaseOnly,
+    includeDatabase: siteDataIncludeDatabase ?? false,
+    isDezorOziz: false,
+    showAlerts: false,
+  };
+}
