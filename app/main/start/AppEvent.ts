@@ -5,7 +5,7 @@ type ListeningService = {
 }[Exclude<keyof Services, "appEvent">];
 
 /** These have their place in the order already. Each leaves this list when it is built. */
-type ComingService = "connectManifestTarnwell" | "connectManifestVel" | "tarnwellPull" | "tarnwellPush";
+type ComingService = "connectManifestVel";
 
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
 const startOrder: Record<ListeningService | ComingService, true> = {

@@ -169,14 +169,14 @@ export class TarnwellAPI {
 
 async function readReply<Reply>(response: Response): Promise<Reply> {
   const { ok, status } = response;
-  const failure = `HTTP ${status}`;
   const reply = parseReply(await response.text());
   const { error, errors } = (reply ?? {}) as { error?: unknown; errors?: unknown };
   const reason = error ?? (Object(errors) as { message?: unknown }).message ?? errors;
-  const message = typeof reason === "string" ? reason : reason && JSON.stringify(reason);
-  const isBusy = status >= 500 || status === 429;
-  if (!isBusy && (message || !ok)) throw new RefusedError(message || failure);
-  if (!ok) throw new Error(message || failure);
+  if (reason || !ok) {
+    const message = typeof reason === "string" ? reason : reason ? JSON.stringify(reason) : `HTTP ${status}`;
+    const isBusy = status >= 500 || status === 429;
+    throw isBusy ? new Error(message) : new RefusedError(message);
+  }
   if (!reply) throw new Error("The answer can't be read.");
   return reply as Reply;
 }

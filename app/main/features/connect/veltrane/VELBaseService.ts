@@ -18,6 +18,8 @@ import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { showTransfer } from "../showTransfer.ts";
+import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
@@ -113,13 +115,11 @@ export class VELBaseService {
 
   /** Tells people that a push or pull has failed, and what that has left. */
   errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
-    const { sendIPCEvent } = this.services;
     const eventId = captureException(error);
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
-    sendIPCEvent("clearConnectBanners", site.id);
-    sendIPCEvent(
-      "showSiteBanner",
+    tellTransferEnd(
+      this.services,
       describeFailedTransfer({
         siteId: site.id,
         hostId: HostId.VEL,
@@ -127,7 +127,6 @@ export class VELBaseService {
         reason: `${describeFailure(error)} ${outcome}`,
       }),
     );
-    sendIPCEvent("getAttention");
   }
 
   /** The order of the arguments counts: later ones can take back earlier ones. */
@@ -259,15 +258,8 @@ export class VELBaseService {
     status: SiteStatus,
     { steps, describeOutcome }: { steps: () => Promise<void>; describeOutcome: () => string },
   ): Promise<boolean> {
-    const { siteProcessManager, siteProgress } = this.services;
-    const hasRun = siteProcessManager.hasRunningProcess(site);
-    const endProgress = siteProgress.begin(site.id, status, undefined);
-    const end = () => {
-      if (!hasRun && siteProcessManager.hasRunningProcess(site)) siteProcessManager.updateSiteStatus(site, "running");
-      endProgress();
-    };
     try {
-      await steps().finally(end);
+      await showTransfer(this.services, site, status, steps);
       return true;
     } catch (error) {
       this.errorHandler(error, site, describeOutcome());

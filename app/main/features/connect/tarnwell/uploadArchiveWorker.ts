@@ -1,0 +1,65 @@
+import { once } from "node:events";
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import { request as requestOpenly, type IncomingMessage } from "node:http";
+import { request as requestSecurely } from "node:https";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { createGzip } from "node:zlib";
+import { create, WriteEntry } from "tar";
+import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
+import { startWorker } from "../../../platform/workers/startWorker.ts";
+import { countBytes } from "./countBytes.ts";
+
+export interface UploadJob {
+  /** Signed for a request without headers of its own. */
+  url: string;
+  publicFolder: string;
+  syncInstructions: SyncInstructions;
+  /** Only when the database is pushed. */
+  dump: string | undefined;
+  siteId: string;
+  /** What the site shows meanwhile. */
+  message: SiteMessage;
+}
+
+export interface UploadResult {
+  status: number;
+  statusMessage: string;
+}
+
+const headerSize = 768;
+/** The platform may have to store what it got before it answers. */
+const patienceMs = 10 * 60_000;
+
+/** Packs what a push brings to the older hosting platform while it is sent, so it takes no room here. */
+startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
+  const { url, publicFolder, syncInstructions, dump, siteId, message } = job;
+  const manifest = Buffer.from(JSON.stringify(syncInstructions));
+  const entries: (string | WriteEntry)[] = [
+    ...syncInstructions.add,
+    new WriteEntry({ path: ".connect-manifest.json", mode: 0o600 }, manifest),
+  ];
+  let size = headerSize + manifest.length;
+  for (const path of syncInstructions.add) {
+    const found = await stat(join(publicFolder, path)).catch(() => logger.warn(`Could not stat entry: ${path}`));
+    if (found) size += headerSize + found.size;
+  }
+  if (dump) {
+    const { size: dumpSize } = await stat(dump);
+    size += headerSize + dumpSize;
+    const header = { path: ".connect-push.sql", mode: 0o600, size: dumpSize };
+    entries.push(new WriteEntry(header, createReadStream(dump)));
+  }
+  // The list of files follows links too. On the platform, a link to a folder of this computer would lead nowhere.
+  const archive = create({ cwd: publicFolder, follow: true, noDirRecurse: true, portable: true, strict: true }, entries);
+
+  const request = (url.startsWith("https:") ? requestSecurely : requestOpenly)(url, { method: "PUT" });
+  request.setTimeout(patienceMs, () => request.destroy(new Error("Tarnwell does not answer.")));
+  const answered = once(request, "response") as Promise<[IncomingMessage]>;
+  // If this fails, so does the request.
+  pipeline(archive, countBytes(siteId, message, size), createGzip(), request).catch(() => {});
+  const [{ statusCode = 0, statusMessage = "" }] = await answered;
+  return { status: statusCode, statusMessage } satisfies UploadResult;
+});
