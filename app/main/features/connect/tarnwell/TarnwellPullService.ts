@@ -68,14 +68,9 @@ export class TarnwellPullService {
 
   /** Pulls all that differs. Answers when all has ended, and people have been told how. */
   async pullToSite(request: TarnwellPushPullSiteArgs): Promise<void> {
-    const { connectManifestTarnwell, sendIPCEvent, siteProgress, siteProvisioner } = this.#services;
+    const { connectManifestTarnwell, sendIPCEvent } = this.#services;
+    sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
     await this.#pull(request, async (site, signal) => {
-      sendIPCEvent("goToRoute", `/main/site-info/${site.id}`);
-      if (request.requiresProvisioning) {
-        const provision = () => siteProvisioner.provision(site);
-        await siteProgress.during(site.id, "pulling_provisioning", "Provisioning site", provision);
-        signal.throwIfAborted();
-      }
       const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
       return await connectManifestTarnwell.compare(comparison, signal);
     });
@@ -85,20 +80,27 @@ export class TarnwellPullService {
     request: TarnwellPushPullSiteArgs,
     choose: (site: Site, signal: AbortSignal) => Promise<Choice>,
   ): Promise<void> {
-    const { desktopShell, siteChanges, siteData } = this.#services;
+    const { desktopShell, siteChanges, siteData, siteProgress, siteProvisioner } = this.#services;
     const site = findSite(siteData, request.localSite.id);
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site.id));
+    const { signal } = cancellation;
     try {
       await showTransfer(this.#services, site, "pulling_request_backup", async () => {
-        const { environment, tarnwellSiteID } = request;
+        const { environment, requiresProvisioning, tarnwellSiteID } = request;
+        // First, so that whatever fails, people have a site with which they can try again.
+        if (requiresProvisioning) {
+          const provision = () => siteProvisioner.provision(site);
+          await siteProgress.during(site.id, "pulling_provisioning", "Provisioning site", provision);
+          signal.throwIfAborted();
+        }
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
         const remote = await this.#readRemoteSite(request);
-        const choice = await choose(site, cancellation.signal);
+        const choice = await choose(site, signal);
         await this.#replaceContent(request, choice, remote.site, cancellation);
         this.#tellSuccess(site, environment, remote.name);
       });
     } catch (error) {
-      if (cancellation.signal.aborted) return await this.#finishCancel(request, cancellation);
+      if (signal.aborted) return await this.#finishCancel(request, cancellation);
       // Otherwise people have been told already where its old content is.
       const outcome = siteChanges.isWhole(site) ? "Your site on this computer is as it was before." : "";
       const failure = { siteId: site.id, direction: ConnectDirection.PULL, error, outcome };
@@ -123,11 +125,14 @@ export class TarnwellPullService {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
     const { includeSql = false, requiresProvisioning } = request;
     const { signal } = cancellation;
-    const url = await this.#requestArchive(request, { partialMigrationID, syncInstructions }, signal);
+    const { add, ln } = syncInstructions;
+    // The platform can't make an archive of nothing.
+    const hasArchive = includeSql || add.length + ln.length > 0;
+    const url = hasArchive && (await this.#requestArchive(request, { partialMigrationID, syncInstructions }, signal));
     const site = findSite(siteData, request.localSite.id);
     await siteChanges.prepare(site, async (folder) => {
       const source = join(folder, "public");
-      await this.#download(url, source, site.id, signal);
+      if (url) await this.#download(url, source, site.id, signal);
       const content = new PulledContent(source, site.paths.webRoot, syncInstructions);
       content.requireContent();
       const dump = includeSql ? join(source, ".connect-pull.sql") : undefined;
@@ -135,20 +140,20 @@ export class TarnwellPullService {
       signal.throwIfAborted();
       cancellation[Symbol.dispose]();
 
-      if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
       const change = {
         title: "Uh-oh! We ran into an issue when pulling from Tarnwell.",
         edits: site.paths.webRoot,
         database: includeSql,
         oldFiles: requiresProvisioning || Object.values(syncInstructions).flat().length === 0 ? "delete" : "trash",
       } as const;
-      const replace = () =>
-        siteChanges.run(site, change, async () => {
+      await siteProgress.during(site.id, "pulling_finalizing", undefined, async () => {
+        if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
+        await siteChanges.run(site, change, async () => {
           siteProgress.show(site.id, "Shuffling around files...");
           await content.bringIn();
           await importSite.connectV2({ site, remoteSite, dump }).runExisting();
         });
-      await siteProgress.during(site.id, "pulling_finalizing", undefined, replace);
+      });
     });
   }
 

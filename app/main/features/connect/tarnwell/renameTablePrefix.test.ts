@@ -18,8 +18,14 @@ test.each([
   [definition("wp_orders", "wp_posts"), definition("shop$_orders", "shop$_posts")],
   [definition("other", "wp_posts"), definition("other", "shop$_posts")],
   [view("wp_"), view("shop$_")],
-  ["INSERT INTO `wp_posts` VALUES (1,'In `wp_posts`: é',2);", "INSERT INTO `shop$_posts` VALUES (1,'In `wp_posts`: é',2);"],
-  ["(7,'wp_user_roles','a:1',1), (8,3,'wp_capabilities','')", "(7,'shop$_user_roles','a:1',1), (8,3,'shop$_capabilities','')"],
+  [
+    "INSERT INTO `wp_posts` VALUES (1,'In `wp_posts`: é',2);",
+    "INSERT INTO `shop$_posts` VALUES (1,'In `wp_posts`: é',2);",
+  ],
+  [
+    "(7,'wp_user_roles','a:1',1), (8,3,'wp_capabilities','')",
+    "(7,'shop$_user_roles','a:1',1), (8,3,'shop$_capabilities','')",
+  ],
   ["(7,'wp_page_for_privacy_policy','3','yes')"],
   ["(7,'siteurl','wp_',1)"],
   // Of another site in the same database.

@@ -53,7 +53,10 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
     entries.push(new WriteEntry(header, createReadStream(dump)));
   }
   // The list of files follows links too. On the platform, a link to a folder of this computer would lead nowhere.
-  const archive = create({ cwd: publicFolder, follow: true, noDirRecurse: true, portable: true, strict: true }, entries);
+  const archive = create(
+    { cwd: publicFolder, follow: true, noDirRecurse: true, portable: true, strict: true },
+    entries,
+  );
 
   const request = (url.startsWith("https:") ? requestSecurely : requestOpenly)(url, { method: "PUT" });
   request.setTimeout(patienceMs, () => request.destroy(new Error("Tarnwell does not answer.")));

@@ -13,6 +13,7 @@ import { ImportSiteService } from "../../../../sites/importers/ImportSiteService
 import { SiteFixture } from "../../../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { SiteChanges } from "../../../../sites/undo/SiteChanges.ts";
 import type { Services } from "../../../../start/Services.ts";
+import { ConnectManifestTarnwellService } from "../ConnectManifestTarnwellService.ts";
 
 /** Local sites of somebody who is signed in to the stand-in of the older hosting platform, and the site "Candle Works" there. */
 export class HostedPair {
@@ -58,7 +59,7 @@ export class HostedPair {
       "wp-includes/version.php": "<?php",
       "wp-content/themes/own/style.css": "old",
     });
-    this.#writeDatabase(site, `Database of ${id}`);
+    this.writeDatabase(site, `Database of ${id}`);
     this.fixture.running.add(id);
     return site;
   }
@@ -76,6 +77,11 @@ export class HostedPair {
     this.#write(this.remotePath, files);
   }
 
+  writeDatabase(site: Site, content: string): void {
+    mkdirSync(join(getDatabaseFile(site), ".."), { recursive: true });
+    writeFileSync(getDatabaseFile(site), content);
+  }
+
   /** All files and links of the site's folder and the content of its database. */
   read(site: Site): Record<string, string> {
     return { ...readFolder(site.longPath), database: readFileSync(getDatabaseFile(site), "utf8") };
@@ -91,11 +97,6 @@ export class HostedPair {
     this.fixture.write(Object.fromEntries(Object.entries(files).map(([name, text]) => [join(folder, name), text])));
   }
 
-  #writeDatabase(site: Site, content: string): void {
-    mkdirSync(join(getDatabaseFile(site), ".."), { recursive: true });
-    writeFileSync(getDatabaseFile(site), content);
-  }
-
   /** The application's own ones, apart from those that need a real database or PHP. */
   #createServices(): Services {
     const { fixture } = this;
@@ -107,9 +108,9 @@ export class HostedPair {
         dump: async (site: Site, file: string) => writeFileSync(file, readFileSync(getDatabaseFile(site))),
       },
       runSiteSQLCmd: async () => "",
-      importSQLFile: async (site: Site, file: string) => this.#writeDatabase(site, readFileSync(file, "utf8")),
+      importSQLFile: async (site: Site, file: string) => this.writeDatabase(site, readFileSync(file, "utf8")),
       changeSiteDomain: { changeSiteDomainToHost: async () => {} },
-      wpCli: { run: async () => this.wordPressVersion, coreUpdate: vi.fn(async () => {}) },
+      wpCli: { run: async () => this.wordPressVersion, coreUpdate: async () => {} },
     };
     const services = Object.create(
       fixture.services,
@@ -118,6 +119,7 @@ export class HostedPair {
     Object.defineProperty(services, "tarnwellAPI", { value: new TarnwellAPI(services, 5) });
     Object.defineProperty(services, "siteChanges", { value: new SiteChanges(services) });
     Object.defineProperty(services, "importSite", { value: new ImportSiteService(services) });
+    Object.defineProperty(services, "connectManifestTarnwell", { value: new ConnectManifestTarnwellService(services) });
     return services;
   }
 }
