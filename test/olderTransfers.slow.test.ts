@@ -6,6 +6,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import type { TarnwellPushPullSiteArgs } from "../app/shared/types/TarnwellTransfer.ts";
+import { addWordPress } from "./standIns/hostedWordPress.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
@@ -84,6 +85,7 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
 });
 
 test("a site without WordPress gets all of it", async () => {
+  await addWordPress([outside.olderHosting.getPlace("sites/15").publicPath]);
   const fresh = await addSite(orvel, "fresh", { skipWPInstall: true });
   const { banners } = await requestTransfer(mainWindow, "pullService:pull-to-site", {
     ...describeTransfer(fresh),

@@ -14,7 +14,6 @@ export class ImporterConnectV2 extends ImporterGeneric {
   /** Call this in a change of the site, which puts everything back after a failure. Its database has to run. */
   override async runExisting(): Promise<void> {
     this.existingSite = true;
-    await this.removeJunk();
     await this.installSite();
     if (this.connectPullSQLPath) await this.upgradeWordPressDB();
   }

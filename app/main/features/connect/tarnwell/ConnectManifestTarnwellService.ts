@@ -1,3 +1,4 @@
+import { sep } from "node:path";
 import { ConnectDirection, type TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
 import type {
   ConnectFileInfo,
@@ -7,6 +8,7 @@ import type {
 } from "../../../../shared/types/ConnectManifest.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import type { ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
+import { junk } from "../../../sites/importers/Importer.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
@@ -29,6 +31,8 @@ interface Comparison {
 }
 
 const nothing: ConnectManifestIndex = { free: null, files: [] };
+/** Each server has its own. A site that is pulled without them must not delete them on the platform with its next push. */
+const serverFiles = junk.map((path) => `./${path.replaceAll(sep, "/")}`);
 
 /** Finds out how a local site and one on the older hosting platform differ, and has the platform prepare for a transfer. */
 export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
@@ -73,7 +77,10 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     const { id, index_url } = await migration.pollFor({ prop: "status", value: "ready", errorValue: "error", signal });
     const [remoteIndex, localIndex] = dbOnly
       ? [nothing, nothing]
-      : await Promise.all([this._downloadRemoteIndex(index_url), this._indexLocal(site.paths.webRoot)]);
+      : await Promise.all([
+          this._downloadRemoteIndex(index_url).then(leaveOutServerFiles),
+          this._indexLocal(site.paths.webRoot).then(leaveOutServerFiles),
+        ]);
     signal?.throwIfAborted();
     const isPull = direction === ConnectDirection.PULL;
     // It would delete everything here.
@@ -106,6 +113,11 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     if (!Array.isArray(files) || !files.every(isFileInfo)) throw new Error("Tarnwell's list of files can't be read.");
     return { free: null, files };
   }
+}
+
+function leaveOutServerFiles({ files }: ConnectManifestIndex): ConnectManifestIndex {
+  const isOfServer = (path: string) => serverFiles.some((file) => path === file || path.startsWith(`${file}/`));
+  return { free: null, files: files.filter(({ path }) => !isOfServer(path)) };
 }
 
 function isFileInfo(value: unknown): value is ConnectFileInfo {

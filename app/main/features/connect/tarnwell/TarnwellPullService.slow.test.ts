@@ -53,6 +53,7 @@ test("a site gets all that differs, and keeps what no list names", async () => {
     "wp-content/uploads/own.jpg": "mine",
   });
   pair.writeRemote({ "wp-content/new/page.php": "new", ".htaccess": "RewriteEngine On" });
+  pair.writeRemote({ "wp-content/object-cache.php": "of the server" });
   mkdirSync(join(pair.remotePath, "wp-content/empty"));
   symlinkSync("page.php", join(pair.remotePath, "wp-content/new/link.php"));
   await pulls.pullToSite(pair.describeTransfer(site));

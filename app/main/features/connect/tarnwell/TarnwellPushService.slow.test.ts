@@ -1,4 +1,5 @@
-import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { randomBytes } from "node:crypto";
+import { appendFileSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
@@ -58,6 +59,7 @@ test("the platform gets all that differs, with the database as it names its tabl
   const tool = join(pair.fixture.folder, "tool.php");
   writeFileSync(tool, "linked");
   symlinkSync(tool, join(site.paths.webRoot, "wp-content/tool.php"));
+  pair.writeRemote({ "wp-content/object-cache.php": "of the server" });
   const before = pair.read(site);
   const { sites, requests } = pair.outside.olderHosting;
   sites.get("sites/12")!.wordpress.db_prefix = "shop_";
@@ -70,6 +72,7 @@ test("the platform gets all that differs, with the database as it names its tabl
   expect(readRemote()).toEqual({
     "wp-config.php": expect.any(String) as string,
     "wp-content": "folder",
+    "wp-content/object-cache.php": "of the server",
     "wp-content/themes": "folder",
     "wp-content/themes/own": "folder",
     "wp-content/themes/own/style.css": "old",
@@ -79,12 +82,17 @@ test("the platform gets all that differs, with the database as it names its tabl
     database:
       "CREATE TABLE `shop_posts` (\n  `ID` int\n);\nINSERT INTO `shop_options` VALUES (1,'shop_user_roles','',1);\n",
   });
+  // Also in the times of their files.
+  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: "whole" } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions).toEqual({ add: [], ln: [], mkdir: [], rm: [] });
   const changes = requests.filter(({ method }) => method !== "GET").map(({ method, path }) => `${method} ${path}`);
   expect(changes).toEqual([
     expect.stringMatching(/^POST .*partial_migrations$/),
     expect.stringMatching(/^PUT .*archive$/),
     expect.stringMatching(/^POST .*upgrades$/),
     expect.stringMatching(/^PUT .*partial_migrations/),
+    expect.stringMatching(/^POST .*partial_migrations$/),
   ]);
   expect(pair.read(site)).toEqual(before);
   expect(new Set(pair.fixture.news)).toEqual(
@@ -175,12 +183,30 @@ test.each<[string, () => unknown, string]>([
 
 const misbehave = (route: Route, status: number) => pair.outside.olderHosting.misbehave(route, { status });
 
-test("nothing to push is no push", async () => {
-  const site = addSite("nothing");
-  const none = { add: [], ln: [], mkdir: [], rm: [] };
+test("a log that grows meanwhile doesn't stop a push", async () => {
+  const site = addSite("busy");
+  const log = join(site.paths.webRoot, "wp-content", "busy.log");
+  writeFileSync(log, randomBytes(20_000_000));
+  const timer = setInterval(() => appendFileSync(log, "Another line"), 5);
+  await pushes.pushToSite(pair.describeTransfer(site));
+  clearInterval(timer);
+  expect(pair.banners).toMatchObject([{ id: "site-pushed" }]);
+  expect(statSync(join(pair.remotePath, "wp-content", "busy.log")).size).toBeGreaterThanOrEqual(20_000_000);
+});
+
+test.each([
+  [[], `Nothing to push! ${untouched}`],
+  [["./wp-content/deleted.php"], "ENOENT"],
+])("of the files %j there is nothing to push", async (add, reason) => {
+  const site = addSite(`nothing${add.length}`);
+  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
+  const { partialMigrationID } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const remote = readRemote();
+  const syncInstructions = { add, ln: [], mkdir: [], rm: [] };
   const request = pair.describeTransfer(site, { includeSql: false });
-  await pushes.push({ ...request, partialMigrationID: "1", syncInstructions: none });
-  expect(pair.banners).toMatchObject([{ id: "pushing-error", message: `Nothing to push! ${untouched}` }]);
+  await pushes.push({ ...request, partialMigrationID, syncInstructions });
+  expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(reason) as string }]);
+  expect(readRemote()).toEqual(remote);
 });
 
 test("an upload that is cancelled ends at once, and its platform does nothing", async () => {

@@ -37,10 +37,7 @@ const patienceMs = 10 * 60_000;
 startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   const { url, publicFolder, syncInstructions, dump, siteId, message } = job;
   const manifest = Buffer.from(JSON.stringify(syncInstructions));
-  const entries: (string | WriteEntry)[] = [
-    ...syncInstructions.add,
-    new WriteEntry({ path: ".connect-manifest.json", mode: 0o600 }, manifest),
-  ];
+  const workingFiles = [new WriteEntry({ path: ".connect-manifest.json", mode: 0o600 }, manifest)];
   let size = headerSize + manifest.length;
   for (const path of syncInstructions.add) {
     const found = await stat(join(publicFolder, path)).catch(() => logger.warn(`Could not stat entry: ${path}`));
@@ -50,19 +47,38 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
     const { size: dumpSize } = await stat(dump);
     size += headerSize + dumpSize;
     const header = { path: ".connect-push.sql", mode: 0o600, size: dumpSize };
-    entries.push(new WriteEntry(header, createReadStream(dump)));
+    workingFiles.push(new WriteEntry(header, createReadStream(dump)));
   }
-  // The list of files follows links too. On the platform, a link to a folder of this computer would lead nowhere.
-  const archive = create(
-    { cwd: publicFolder, follow: true, noDirRecurse: true, portable: true, strict: true },
-    entries,
-  );
+  const archive = create({ portable: true }, [readEntries(publicFolder, syncInstructions.add), ...workingFiles]);
 
   const request = (url.startsWith("https:") ? requestSecurely : requestOpenly)(url, { method: "PUT" });
   request.setTimeout(patienceMs, () => request.destroy(new Error("Tarnwell does not answer.")));
   const answered = once(request, "response") as Promise<[IncomingMessage]>;
-  // If this fails, so does the request.
-  pipeline(archive, countBytes(siteId, message, size), createGzip(), request).catch(() => {});
-  const [{ statusCode = 0, statusMessage = "" }] = await answered;
-  return { status: statusCode, statusMessage } satisfies UploadResult;
+  const sending = pipeline(archive, countBytes(siteId, message, size), createGzip(), request);
+  const failure = sending.then(
+    () => undefined,
+    (error: unknown) => error,
+  );
+  try {
+    // The platform may refuse the archive before it has all of it.
+    const [{ statusCode = 0, statusMessage = "" }] = await answered;
+    return { status: statusCode, statusMessage } satisfies UploadResult;
+  } catch (error) {
+    // If the archive can't be made, the request only tells that it has ended.
+    throw (await failure) ?? error;
+  }
 });
+
+/**
+ * Follows links, as the list of files does: on the platform, a link to a folder of this computer would lead nowhere. Of
+ * files that grow meanwhile, such as logs, it takes what was there at first.
+ */
+async function* readEntries(folder: string, paths: string[]): AsyncGenerator<WriteEntry> {
+  for (const path of paths) {
+    const place = join(folder, path);
+    const found = await stat(place);
+    const { mode, mtime, size } = found;
+    if (found.isDirectory()) yield new WriteEntry({ path, type: "Directory", mode });
+    else yield new WriteEntry({ path, mode, mtime, size }, size > 0 ? createReadStream(place, { end: size - 1 }) : "");
+  }
+}
