@@ -2,13 +2,15 @@ import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import type { TarnwellPushPullSiteArgs } from "../app/shared/types/TarnwellTransfer.ts";
 import { addWordPress } from "./standIns/hostedWordPress.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
-import { type AddedSite, addSite } from "./support/addSite.ts";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
+import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
@@ -94,4 +96,25 @@ test("a site without WordPress gets all of it", async () => {
   expect(banners.at(-1)).toMatchObject({ id: "site-pulled" });
   const page = await openAt(fresh.httpPort, "http://fresh.local/hello-world/");
   expect(page.text).toContain("<title>Letter Press");
+});
+
+test("after a crash in the middle of a pull, the next start puts the site back", async () => {
+  const shop = await findSite(orvel, "shop");
+  const { publicPath, databasePath } = outside.olderHosting.getPlace("sites/12");
+  await writeFile(join(publicPath, "menu.txt"), "Only rolls");
+  const database = await readFile(databasePath, "utf8");
+  await writeFile(databasePath, database.replaceAll("Hello candles!", "Hello again!"));
+  const { home } = orvel;
+  requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop)).catch(() => {});
+  const menu = join(shop.path, "app", "public", "menu.txt");
+  while ((await readFile(menu, "utf8")) !== "Only rolls") await delay(5);
+  orvel.process.kill("SIGKILL");
+  await orvel.ended();
+
+  orvel = await Orvel.start({ home, environment: outside.environment });
+  await askOrvel(orvel, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id: shop.id });
+  expect(await readFile(menu, "utf8")).toBe("Spelt and rye");
+  const page = await openAt((await findSite(orvel, "shop")).httpPort, "http://shop.local/hello-world/");
+  expect(page.text).toContain("<title>Hello candles!");
+  expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
 });
