@@ -98,12 +98,12 @@ export abstract class ResourceBase<Item extends object = Record<string, unknown>
         const item = await read();
         signal?.throwIfAborted();
         const current: unknown = item?.[prop];
-        if (errorValue !== null && current === errorValue) throw new Error(`Tarnwell answers "${errorValue}".`);
+        if (errorValue !== null && current === errorValue) throw new Error("Tarnwell reports that it has failed.");
         if (item && current && (value === null || current === value)) {
           this.metadata = item;
           return item;
         }
-        if (retry === mostRetries) throw new Error(`It is still "${String(current)}".`);
+        if (retry === mostRetries) throw new Error(`Tarnwell has not finished: it is still "${String(current)}".`);
         await delay(Math.min(this.api.firstWaitMs * waitGrowth ** retry, longestWaitMs), undefined, { signal });
       }
     } catch (error) {

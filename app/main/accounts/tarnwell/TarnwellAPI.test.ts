@@ -53,7 +53,7 @@ test("a migration is made and followed until it is ready, or has failed", async 
   const failing = await api.site(12).partialMigration().create(body);
   outside.olderHosting.failsMigrations = false;
   await expect(failing.pollFor(awaited)).rejects.toThrow(
-    /^API is not returning expected response\. "status" is expected to be "ready"\.\nStack:\n.*Tarnwell answers "error"\./,
+    /^API is not returning expected response\. "status" is expected to be "ready"\.\nStack:\n.*Tarnwell reports that it has failed\./,
   );
 });
 

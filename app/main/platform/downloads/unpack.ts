@@ -9,8 +9,7 @@ import { flattenSymlinkTarget } from "../../../node/flattenSymlinkTarget.ts";
  * Unpacks a tar archive, compressed or not, into a new folder. Fails at the first entry that is damaged or points
  * outside the folder, and leaves the files unpacked so far.
  */
-export async function unpack(archive: Readable, folder: string, { isPackage = true } = {}): Promise<void> {
-  const prepareEntry = isPackage ? leavePackageFolder : () => {};
+export async function unpack(archive: Readable, folder: string): Promise<void> {
   const links: ReadEntry[] = [];
   const isWanted = (path: string, entry: ReadEntry) => {
     // macOS stores copies of file metadata under such names.
@@ -24,11 +23,11 @@ export async function unpack(archive: Readable, folder: string, { isPackage = tr
   await mkdir(folder);
   try {
     const input = archive.iterator({ destroyOnReturn: false });
-    await extract({ ...options, input, filter: isWanted, onEntry: prepareEntry });
+    await extract({ ...options, input, filter: isWanted, onEntry: leavePackageFolder });
     // Create links last and one by one, since a link may point to an earlier one.
     if (links.length > 0) {
       const onEntry = (entry: ReadEntry) => {
-        prepareEntry(entry);
+        leavePackageFolder(entry);
         const header = { type: "symlink", name: entry.path, linkname: entry.linkpath };
         entry.linkpath = flattenSymlinkTarget(folder, header).linkname;
       };

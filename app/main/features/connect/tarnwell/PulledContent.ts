@@ -1,6 +1,6 @@
-import { lstatSync } from "node:fs";
-import { lstat, mkdir, realpath, rm, rmdir } from "node:fs/promises";
+import { existsSync, lstatSync, mkdirSync, realpathSync, renameSync, rmdirSync, unlinkSync } from "node:fs";
 import { dirname, join, sep } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
 import { moveOnto } from "../../../../node/files/putInPlace.ts";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
@@ -10,6 +10,8 @@ import { holds } from "../../../sites/registry/siteFolders.ts";
 import { manifestExcludedFiles } from "../manifests/manifestExcludedFiles.ts";
 import { manifestProtectedPatterns } from "../manifests/manifestProtectedPathsConfig.ts";
 
+const stepsMs = 10;
+
 /** What a pull has brought into a folder of its own, and what it changes in the site's public folder. */
 export class PulledContent {
   readonly #source: string;
@@ -17,6 +19,7 @@ export class PulledContent {
   readonly #instructions: SyncInstructions;
   /** Folders of the site on whose way there is no link any more. */
   readonly #ownFolders = new Set<string>();
+  #nextPauseMs = 0;
 
   /** Throws if the instructions name a place outside the public folder. */
   constructor(source: string, publicFolder: string, instructions: SyncInstructions) {
@@ -29,7 +32,7 @@ export class PulledContent {
   /** Throws if nothing has come of all that was asked for. Some files may have gone since they were listed. */
   requireContent(): void {
     const { add, ln } = this.#instructions;
-    const hasCome = (path: string) => lstatSync(join(this.#source, path), { throwIfNoEntry: false });
+    const hasCome = (path: string) => findItem(join(this.#source, path));
     if (add.length + ln.length > 0 && ![...add, ...ln].some(hasCome)) throw new Error("Tarnwell has sent no files.");
   }
 
@@ -37,7 +40,7 @@ export class PulledContent {
   async bringIn(): Promise<void> {
     const { add, ln, mkdir: folders, rm: removed } = this.#instructions;
     await this.#remove(removed);
-    for (const path of folders) await mkdir(await this.#open(path), { recursive: true });
+    for (const path of folders) mkdirSync(await this.#open(path), { recursive: true });
     for (const path of [...add, ...ln]) await this.#place(path);
   }
 
@@ -47,30 +50,45 @@ export class PulledContent {
     for (const path of paths) {
       if (manifestExcludedFiles.covers(path) || manifestProtectedPatterns.hasMatch(path)) continue;
       const place = await this.#open(path);
-      const found = await findItem(place);
+      const found = findItem(place);
       if (found?.isDirectory()) folders.push(place);
-      else if (found) await rm(place);
+      else if (found) unlinkSync(place);
     }
     // Those that lie in others come after them in the list.
     for (const folder of folders.toReversed()) {
-      await rmdir(folder).catch((error: unknown) => {
+      try {
+        rmdirSync(folder);
+      } catch (error) {
         if (!hasCode(error, "ENOTEMPTY", "EEXIST")) throw error;
-      });
+      }
     }
   }
 
   async #place(path: string): Promise<void> {
     const source = join(this.#source, path);
-    const found = await findItem(source);
+    const found = findItem(source);
     if (!found) return;
     const place = await this.#open(path);
-    await mkdir(dirname(place), { recursive: true });
-    if (!found.isDirectory()) return await moveOnto(source, place);
-    if ((await findItem(place))?.isFile()) await rm(place);
-    await mkdir(place, { recursive: true });
+    if (found.isDirectory()) {
+      if (findItem(place)?.isFile()) unlinkSync(place);
+      mkdirSync(place, { recursive: true });
+      return;
+    }
+    try {
+      renameSync(source, place);
+    } catch {
+      // Its folder is missing, or on Windows another program looks into the file.
+      mkdirSync(dirname(place), { recursive: true });
+      await moveOnto(source, place);
+    }
   }
 
   async #open(path: string): Promise<string> {
+    // Each step is short, and waiting for each would take ten times as long. But windows have questions meanwhile.
+    if (performance.now() > this.#nextPauseMs) {
+      await setImmediate();
+      this.#nextPauseMs = performance.now() + stepsMs;
+    }
     const place = resolveInside(this.#target, path);
     await this.#leaveLinks(dirname(place));
     return place;
@@ -84,16 +102,12 @@ export class PulledContent {
     if (!folder.startsWith(this.#target + sep) || this.#ownFolders.has(folder)) return;
     await this.#leaveLinks(dirname(folder));
     this.#ownFolders.add(folder);
-    if (!(await findItem(folder))?.isSymbolicLink()) return;
-    const linked = await realpath(folder).catch(() => undefined);
-    await rm(folder);
+    if (!findItem(folder)?.isSymbolicLink()) return;
+    const linked = existsSync(folder) && realpathSync(folder);
+    unlinkSync(folder);
     // A folder can't hold a copy of itself.
     if (linked && !holds(linked, folder)) await copyDirectory(linked, folder);
   }
 }
 
-const findItem = (path: string) =>
-  lstat(path).catch((error: unknown) => {
-    if (!hasCode(error, "ENOENT", "ENOTDIR")) throw error;
-    return undefined;
-  });
+const findItem = (path: string) => lstatSync(path, { throwIfNoEntry: false });

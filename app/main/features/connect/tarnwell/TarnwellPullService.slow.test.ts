@@ -142,18 +142,18 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
   ["an index without files", () => misbehave("GET archives/:migration/index", "{}"), "list of files can't be read"],
   ["an empty index", () => misbehave("GET archives/:migration/index", '{"files":[]}'), "lists no files"],
   ["a refused manifest", () => misbehave("PUT archives/:migration/manifest", "", 403), "HTTP 403"],
-  ["a migration that fails", () => (pair.outside.olderHosting.failsMigrations = true), 'answers "error"'],
+  ["a migration that fails", () => (pair.outside.olderHosting.failsMigrations = true), "reports that it has failed"],
   ["a refused archive", () => misbehave(archiveRoute, "", 404), "HTTP 404"],
-  ["an archive that is cut", () => pair.outside.olderHosting.misbehave(archiveRoute, "cut"), ""],
-  ["half an archive", async () => misbehave(archiveRoute, (await pack(dump)).subarray(0, 60)), "can't be unpacked"],
+  ["an archive that is cut", () => pair.outside.olderHosting.misbehave(archiveRoute, "cut"), "can't be used"],
+  ["half an archive", async () => misbehave(archiveRoute, (await pack(dump)).subarray(0, 60)), "can't be used"],
   [
     "half an archive without compression",
     async () =>
       misbehave(archiveRoute, gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"))).subarray(0, 1537)),
-    "can't be unpacked",
+    "can't be used",
   ],
-  ["an empty archive", () => misbehave(archiveRoute, ""), ""],
-  ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be unpacked"],
+  ["an empty archive", () => misbehave(archiveRoute, ""), "can't be used"],
+  ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be used"],
   ["an archive without the files", async () => misbehave(archiveRoute, await pack(dump)), "has sent no files"],
   [
     "an archive without the database",
@@ -172,7 +172,7 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
   [
     "a name outside",
     async () => misbehave(archiveRoute, await pack(new WriteEntry({ path: "../../outside.php" }, "new"))),
-    "can't be unpacked",
+    "can't be used",
   ],
   [
     "a link outside",
@@ -181,7 +181,7 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
         archiveRoute,
         await pack(new WriteEntry({ path: theme, type: "SymbolicLink", linkpath: "../../../../../../outside" })),
       ),
-    "can't be unpacked",
+    "can't be used",
   ],
   [
     "a failed import",

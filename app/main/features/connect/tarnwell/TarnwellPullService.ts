@@ -131,6 +131,7 @@ export class TarnwellPullService {
     const url = hasArchive && (await this.#requestArchive(request, { partialMigrationID, syncInstructions }, signal));
     const site = findSite(siteData, request.localSite.id);
     await siteChanges.prepare(site, async (folder) => {
+      siteChanges.requireWhole(site);
       const source = join(folder, "public");
       if (url) await this.#download(url, source, site.id, signal);
       const content = new PulledContent(source, site.paths.webRoot, syncInstructions);

@@ -1,6 +1,5 @@
 import { once } from "node:events";
-import { createReadStream } from "node:fs";
-import { stat } from "node:fs/promises";
+import { createReadStream, readFileSync, statSync } from "node:fs";
 import { request as requestOpenly, type IncomingMessage } from "node:http";
 import { request as requestSecurely } from "node:https";
 import { join } from "node:path";
@@ -30,6 +29,7 @@ export interface UploadResult {
 }
 
 const headerSize = 768;
+const pieceSize = 256 * 1024;
 /** The platform may have to store what it got before it answers. */
 const patienceMs = 10 * 60_000;
 
@@ -40,11 +40,12 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   const workingFiles = [new WriteEntry({ path: ".connect-manifest.json", mode: 0o600 }, manifest)];
   let size = headerSize + manifest.length;
   for (const path of syncInstructions.add) {
-    const found = await stat(join(publicFolder, path)).catch(() => logger.warn(`Could not stat entry: ${path}`));
+    const found = statSync(join(publicFolder, path), { throwIfNoEntry: false });
     if (found) size += headerSize + found.size;
+    else logger.warn(`Could not stat entry: ${path}`);
   }
   if (dump) {
-    const { size: dumpSize } = await stat(dump);
+    const { size: dumpSize } = statSync(dump);
     size += headerSize + dumpSize;
     const header = { path: ".connect-push.sql", mode: 0o600, size: dumpSize };
     workingFiles.push(new WriteEntry(header, createReadStream(dump)));
@@ -54,7 +55,7 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   const request = (url.startsWith("https:") ? requestSecurely : requestOpenly)(url, { method: "PUT" });
   request.setTimeout(patienceMs, () => request.destroy(new Error("Tarnwell does not answer.")));
   const answered = once(request, "response") as Promise<[IncomingMessage]>;
-  const sending = pipeline(archive, countBytes(siteId, message, size), createGzip(), request);
+  const sending = pipeline(archive, gatherPieces, countBytes(siteId, message, size), createGzip(), request);
   const failure = sending.then(
     () => undefined,
     (error: unknown) => error,
@@ -69,16 +70,30 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   }
 });
 
-/**
- * Follows links, as the list of files does: on the platform, a link to a folder of this computer would lead nowhere. Of
- * files that grow meanwhile, such as logs, it takes what was there at first.
- */
-async function* readEntries(folder: string, paths: string[]): AsyncGenerator<WriteEntry> {
+/** Follows links, as the list of files does: on the platform, a link to a folder of this computer would lead nowhere. */
+function* readEntries(folder: string, paths: string[]): Generator<WriteEntry> {
   for (const path of paths) {
     const place = join(folder, path);
-    const found = await stat(place);
+    const found = statSync(place);
     const { mode, mtime, size } = found;
     if (found.isDirectory()) yield new WriteEntry({ path, type: "Directory", mode });
-    else yield new WriteEntry({ path, mode, mtime, size }, size > 0 ? createReadStream(place, { end: size - 1 }) : "");
+    else if (size < pieceSize) yield new WriteEntry({ path, mode, mtime }, readFileSync(place));
+    // Logs may grow meanwhile.
+    else yield new WriteEntry({ path, mode, mtime, size }, createReadStream(place, { end: size - 1 }));
   }
+}
+
+/** Small files give pieces of a few bytes, and each would have to wait for the compression. */
+async function* gatherPieces(source: AsyncIterable<Uint8Array>): AsyncGenerator<Buffer> {
+  let pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of source) {
+    pieces.push(piece);
+    size += piece.length;
+    if (size < pieceSize) continue;
+    yield Buffer.concat(pieces);
+    pieces = [];
+    size = 0;
+  }
+  yield Buffer.concat(pieces);
 }
