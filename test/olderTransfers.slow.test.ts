@@ -41,7 +41,7 @@ afterAll(async () => {
   await outside[Symbol.asyncDispose]();
 });
 
-const describeTransfer = ({ id }: AddedSite): TarnwellPushPullSiteArgs => ({
+const describeTransfer = (id: string): TarnwellPushPullSiteArgs => ({
   tarnwellSiteID: "12",
   environment: "production",
   localSite: { id } as SiteJSON,
@@ -61,7 +61,7 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   const localMenu = join(shop.path, "app", "public", "menu.txt");
   await writeFile(localMenu, "Rye");
   outside.olderHosting.sites.get("sites/12")!.wordpress.db_prefix = "cw_";
-  const pushed = await requestTransfer(mainWindow, "pushService:push-to-site", describeTransfer(shop));
+  const pushed = await requestTransfer(mainWindow, "pushService:push-to-site", describeTransfer(shop.id));
   expect(pushed.banners).toMatchObject([{ id: "site-pushed" }]);
   expect(await readFile(join(publicPath, "menu.txt"), "utf8")).toBe("Rye");
   const database = await readFile(databasePath, "utf8");
@@ -71,13 +71,13 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   await writeFile(databasePath, database.replaceAll("Hello world!", "Hello candles!"));
   await writeFile(join(publicPath, "menu.txt"), "Spelt and rye");
   outside.olderHosting.misbehave("GET archives/:migration/archive", "cut", 1);
-  const failed = await requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop));
+  const failed = await requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop.id));
   expect(failed.banners).toMatchObject([
     { id: "pulling-error", message: expect.stringContaining("is as it was before") as string },
   ]);
   expect([await readFile(localMenu, "utf8"), readTitle(shop)]).toEqual(["Rye", "Hello world!"]);
 
-  const pulled = await requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop));
+  const pulled = await requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop.id));
   expect(pulled.banners).toMatchObject([{ id: "site-pulled" }]);
   expect(await readFile(localMenu, "utf8")).toBe("Spelt and rye");
   expect(query(shop, "SELECT post_title FROM cw_posts WHERE post_name = 'hello-world'")).toBe("Hello candles!");
@@ -90,7 +90,7 @@ test("a site without WordPress gets all of it", async () => {
   await addWordPress([outside.olderHosting.getPlace("sites/15").publicPath]);
   const fresh = await addSite(orvel, "fresh", { skipWPInstall: true });
   const { banners } = await requestTransfer(mainWindow, "pullService:pull-to-site", {
-    ...describeTransfer(fresh),
+    ...describeTransfer(fresh.id),
     tarnwellSiteID: "15",
   });
   expect(banners.at(-1)).toMatchObject({ id: "site-pulled" });
@@ -105,7 +105,7 @@ test("after a crash in the middle of a pull, the next start puts the site back",
   const database = await readFile(databasePath, "utf8");
   await writeFile(databasePath, database.replaceAll("Hello candles!", "Hello again!"));
   const { home } = orvel;
-  requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop)).catch(() => {});
+  requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop.id)).catch(() => {});
   const menu = join(shop.path, "app", "public", "menu.txt");
   while ((await readFile(menu, "utf8")) !== "Only rolls") await delay(5);
   orvel.process.kill("SIGKILL");
@@ -117,4 +117,16 @@ test("after a crash in the middle of a pull, the next start puts the site back",
   const page = await openAt((await findSite(orvel, "shop")).httpPort, "http://shop.local/hello-world/");
   expect(page.text).toContain("<title>Hello candles!");
   expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
+});
+
+test("a site that is stopped is pushed too, and stays so", async () => {
+  const { id } = await findSite(orvel, "shop");
+  await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
+  const page = await browser.newPage();
+  await page.goto(await orvel.nextWindow());
+  const { banners } = await requestTransfer(page, "pushService:push-to-site", describeTransfer(id));
+  expect(banners).toMatchObject([{ id: "site-pushed" }]);
+  expect((await findSite(orvel, "shop")).status).toBe("halted");
+  const { databasePath } = outside.olderHosting.getPlace("sites/12");
+  expect(await readFile(databasePath, "utf8")).toContain("Hello candles!");
 });
