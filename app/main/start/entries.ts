@@ -50,6 +50,7 @@ import { ConnectHistoryService } from "../features/connect/ConnectHistoryService
 import { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
 import { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
 import { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
+import { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
 import { VELPullService } from "../features/connect/veltrane/VELPullService.ts";
@@ -135,6 +136,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     configTemplates: { singleton: ConfigTemplatesService },
     connectHistory: { singleton: ConnectHistoryService },
     connectManifestTarnwell: { singleton: ConnectManifestTarnwellService },
+    connectManifestVel: { singleton: ConnectManifestVelService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
     downloader: { singleton: DownloaderService },

@@ -34,12 +34,16 @@ export class RsyncService {
     this.#services.addIpcAsyncListener("rsyncMinimumVersionCheck", () => isMinimumRsyncVersionRequirementMet());
   }
 
-  /** Returns the whole output. When it fails, the error has the exit code as its `code`, and the first `file` in question. */
+  /**
+   * Returns the whole output. When it fails, the error has the exit code as its `code`, the first `file` in question and the
+   * `output` up to then.
+   */
   async run({ args, cwd, progress }: RsyncRequest): Promise<string> {
     this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
     const folder = findClientFolder();
     const program = process.platform === "linux" ? "rsync" : join(folder, "rsync");
-    const env = { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) };
+    // Only then does rsync write all names in the same way, whatever the language of the system: in ASCII.
+    const env = { ...process.env, LC_ALL: "C", PATH: [folder, process.env.PATH].join(delimiter) };
     // After a crash of the application, nothing may go on writing to a site that the next start puts back.
     const rsync = new LaunchedProgram(program, args, { env, cwd });
     let output = "";
@@ -61,7 +65,7 @@ export class RsyncService {
     ]);
     if (code === 0 || code === vanishedFilesCode) return output;
     const [, file] = /"(.+)"/.exec(complaints) ?? [];
-    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file });
+    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file, output });
   }
 }
 

@@ -25,6 +25,8 @@ interface VelTransfer extends VelSiteOptions {
   connectDirection: ConnectDirection;
   /** The files that somebody has chosen. Without a list, everything is transferred. */
   filesList?: string[];
+  removedFiles?: string[];
+  keepsNewerFiles?: boolean;
   /** The local site has just been added. */
   requiresProvisioning?: boolean;
 }
@@ -120,12 +122,13 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     connectDirection: ConnectDirection,
     includeDatabase: boolean,
     connectEnvironment: ConnectEnvironment,
-    _forceSyncAllFiles: boolean,
+    forceSyncAllFiles: boolean,
     { add, rm, ln, mkdir }: SyncInstructions,
   ): void {
     const filesList = [...add, ...rm, ...ln, ...mkdir];
     const options = { $site, remoteSite, connectDirection, connectEnvironment, includeDatabase, filesList };
-    void this.#transferFiles({ ...options, skipHostConnectionUpdate: true });
+    const chosen = { removedFiles: rm, keepsNewerFiles: !forceSyncAllFiles };
+    void this.#transferFiles({ ...options, ...chosen, skipHostConnectionUpdate: true });
   }
 
   /** A transfer of no files, with the database. */
@@ -159,7 +162,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
   /** Never fails: people learn on the site's page how it has ended. */
   async _pushPullSite(transfer: VelTransfer): Promise<void> {
     const { $site, remoteSite, connectDirection, connectEnvironment, filesList } = transfer;
-    const { includeDatabase = false, requiresProvisioning = false } = transfer;
+    const { includeDatabase = false, requiresProvisioning = false, removedFiles, keepsNewerFiles } = transfer;
     let record: ((status: string) => void) | undefined;
     try {
       const { install, primaryDomain } = await ConnectHostAdapterVelHostConfig.getInstallDetails(
@@ -201,7 +204,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
           localSiteId: $site.id,
           requiresProvisioning,
           environment: connectEnvironment,
-          ...(filesList && { files: filesList, isDezorOziz: true }),
+          ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
         },
       );
       record(hasWorked ? "success" : "failure");

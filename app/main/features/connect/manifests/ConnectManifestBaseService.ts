@@ -1,5 +1,5 @@
-import { readdir, realpath, stat } from "node:fs/promises";
-import { join, sep } from "node:path";
+import { readdir, realpath } from "node:fs/promises";
+import { dirname, join, sep } from "node:path";
 import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type {
@@ -12,13 +12,15 @@ import type {
 import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
+import { findRemovable } from "./findRemovable.ts";
 import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
-import { manifestProtectedPatterns } from "./manifestProtectedPathsConfig.ts";
+import { readFiles } from "./readFiles.ts";
 
 interface Walk {
+  publicFolder: string;
   /** Gets what is found. */
   files: ConnectFileInfo[];
-  /** The real paths of the folders whose links were followed up to here. A link to a folder around one leads in circles. */
+  /** The real paths of the folders whose links were followed up to here. */
   linkFolders: string[];
 }
 
@@ -51,7 +53,7 @@ export class ConnectManifestBaseService {
   /** Each folder comes before its contents. Links count as what they lead to. */
   async _indexLocal(localRoot: string): Promise<ConnectManifestIndex> {
     const files: ConnectFileInfo[] = [];
-    await this.#recursiveReaddir(formatHomePath(localRoot), ".", { files, linkFolders: [] });
+    await this.#recursiveReaddir(".", { publicFolder: formatHomePath(localRoot), files, linkFolders: [] });
     return { free: null, files };
   }
 
@@ -73,39 +75,37 @@ export class ConnectManifestBaseService {
       if (!existing) instructions[operations[file.type]]?.push(path);
       else if (existing.type === "-" && isOutdated(existing, file, fullSync)) instructions.add.push(path);
     }
-    const staying = new Set<string>();
-    for (const path of destination.keys()) {
-      if (!manifestExcludedFiles.covers(path) && !manifestProtectedPatterns.hasMatch(path)) continue;
-      // A folder can't go while something in it stays.
-      for (let end = path.length; end > 0; end = path.lastIndexOf("/", end - 1)) staying.add(path.slice(0, end));
-    }
-    instructions.rm = [...destination.keys()].filter((path) => !source.has(path) && !staying.has(path));
+    instructions.rm = findRemovable([...destination.keys()].filter((path) => !source.has(path)));
     return instructions;
   }
 
-  async #recursiveReaddir(folder: string, path: string, walk: Walk): Promise<void> {
-    for (const entry of await readdir(folder, { withFileTypes: true })) {
-      const place = join(folder, entry.name);
-      const entryPath = `${path}/${entry.name}`;
-      if (manifestExcludedFiles.hasMatch(entryPath)) continue;
-      const status = await stat(place).catch((error: unknown) => {
-        this.logger.warn(`Left out of a list of files: ${place}`, { error });
-      });
-      if (!status) continue;
-      const { mtimeMs, size } = status;
-      const type = status.isDirectory() ? "d" : "-";
-      walk.files.push({ type, path: entryPath, size, mtime: Math.floor(mtimeMs / 1000) });
-      if (type === "-") continue;
-      if (!entry.isSymbolicLink()) {
-        await this.#recursiveReaddir(place, entryPath, walk);
+  async #recursiveReaddir(path: string, walk: Walk): Promise<void> {
+    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true });
+    const links = new Set(entries.filter((entry) => entry.isSymbolicLink()).map(({ name }) => `${path}/${name}`));
+    const paths = entries
+      .map(({ name }) => `${path}/${name}`)
+      .filter((entry) => !manifestExcludedFiles.hasMatch(entry));
+    for (const [index, file] of (await readFiles(walk.publicFolder, paths)).entries()) {
+      if (!file) {
+        this.logger.warn(`Left out of a list of files: ${join(walk.publicFolder, paths[index]!)}`);
         continue;
       }
-      const linkFolders = [...walk.linkFolders, await realpath(folder)];
-      const target = join(await realpath(place), sep);
-      const isLoop = linkFolders.some((linkFolder) => join(linkFolder, sep).startsWith(target));
-      if (!isLoop) await this.#recursiveReaddir(place, entryPath, { ...walk, linkFolders });
+      walk.files.push(file);
+      if (file.type === "-") continue;
+      const isLink = links.has(file.path);
+      const linkFolders = isLink
+        ? await followLink(join(walk.publicFolder, file.path), walk.linkFolders)
+        : walk.linkFolders;
+      if (linkFolders) await this.#recursiveReaddir(file.path, { ...walk, linkFolders });
     }
   }
+}
+
+/** Adds the folder of a link to those whose links were followed, unless the link leads in circles. */
+async function followLink(link: string, linkFolders: string[]): Promise<string[] | undefined> {
+  const followed = [...linkFolders, await realpath(dirname(link))];
+  const target = join(await realpath(link), sep);
+  return followed.some((folder) => join(folder, sep).startsWith(target)) ? undefined : followed;
 }
 
 const convertToMap = ({ files }: ConnectManifestIndex) => new Map(files.map((file) => [file.path, file]));

@@ -1,5 +1,6 @@
 import { posix } from "node:path";
 import picomatch from "picomatch";
+import { listFolders } from "./listFolders.ts";
 
 export interface PathRule {
   path: string;
@@ -25,17 +26,19 @@ export class PathRules {
 
   /** Looks at the path alone: what lies in a folder that has a match need not have one. */
   hasMatch(relativePath: string): boolean {
-    const path = posix.normalize(relativePath.replaceAll("\\", "/"));
-    return (
-      this.#basenames.has(posix.basename(path)) || this.#paths.has(path) || this.#globs.some((matches) => matches(path))
-    );
+    return this.#matches(normalize(relativePath));
   }
 
   /** Whether the path has a match, or a folder in which it lies. */
   covers(relativePath: string): boolean {
-    for (let end = relativePath.indexOf("/"); end !== -1; end = relativePath.indexOf("/", end + 1)) {
-      if (this.hasMatch(relativePath.slice(0, end))) return true;
-    }
-    return this.hasMatch(relativePath);
+    return listFolders(normalize(relativePath)).some((path) => this.#matches(path));
+  }
+
+  #matches(path: string): boolean {
+    return (
+      this.#basenames.has(posix.basename(path)) || this.#paths.has(path) || this.#globs.some((matches) => matches(path))
+    );
   }
 }
+
+const normalize = (path: string) => posix.normalize(path.replaceAll("\\", "/"));

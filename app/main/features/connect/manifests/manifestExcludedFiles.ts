@@ -41,9 +41,14 @@ const paths = [
 
 const names = [".DS_Store", ".git", ".idea", ".env", ".svn", "node_modules"];
 
+const adminerPages = "orvel-adminer-*.php";
+
 /** What people can't choose for a push or pull, on either side. Ask with `covers`, since it goes with all that is in it. */
 export const manifestExcludedFiles = new PathRules([
   ...paths.map((path) => ({ path, type: "relative" as const })),
   ...names.map((path) => ({ path, type: "basename" as const })),
-  { path: "orvel-adminer-*.php", type: "glob" },
+  { path: adminerPages, type: "glob" },
 ]);
+
+/** The same as patterns of rsync. */
+export const manifestExcludePatterns = [...[...paths, adminerPages].map((path) => `/${path}`), ...names];

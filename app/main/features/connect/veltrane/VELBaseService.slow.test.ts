@@ -13,7 +13,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
-import { fetchVELExcludes, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
+import { fetchVELExcludes, neverTransferred, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
 import { VELBaseService } from "./VELBaseService.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -79,9 +79,10 @@ test.each(["push", "pull"] as const)(
     });
     // What people choose counts more than an earlier list.
     write(localPath, { [`.vel-${direction}-ignore`]: "unticked\nchanged\n" });
-    const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", "./gone", "./half/a", "./."];
+    const removedFiles = ["./gone", "./gone/a", "./half/a"];
+    const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", ...removedFiles, "./."];
     await base.processRsyncPushOrPull({
-      connectArgs: { ...connected.connectArgs, isDezorOziz: true, files },
+      connectArgs: { ...connected.connectArgs, isDezorOziz: true, files, removedFiles },
       direction,
     });
     expect(read(target)).toEqual({
@@ -151,10 +152,10 @@ test("a push brings what people have elsewhere and only linked to, and never a l
 
   // Its drive may not be connected.
   rmSync(elsewhere, { recursive: true });
-  await expect(base.processRsyncPushOrPull(transfer)).rejects.toMatchObject({
-    code: 23,
-    file: join(localPath, "uploads"),
-  });
+  const error = await base.processRsyncPushOrPull(transfer).catch((reason: unknown) => reason);
+  base.errorHandler(error, connected.site);
+  const message = `Some files could not be transferred, such as "${join(localPath, "uploads")}".`;
+  expect(connected.banners.at(-1)).toMatchObject({ message: expect.stringContaining(message) as string });
   expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
 });
 
@@ -177,7 +178,7 @@ test("an ignore file counts in whatever form an editor on Windows writes it", as
 test("no list can leave out what must never be transferred", async () => {
   const { transferExclusions } = connected.outside;
   transferExclusions.patterns = ["a", "_velprivate/"];
-  expect(await fetchVELExcludes()).toEqual(["wp-config.php", "_velprivate/", "a"]);
+  expect(await fetchVELExcludes()).toEqual([...neverTransferred, "a"]);
   transferExclusions.patterns = ["a", "!"];
   expect(await fetchVELExcludes()).toBe(velExcludes);
   transferExclusions.misbehave("GET transferExclusions/", { status: 500, body: '["a"]' }, 1);

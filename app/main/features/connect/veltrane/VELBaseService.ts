@@ -1,11 +1,12 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { hostname, tmpdir } from "node:os";
-import { dirname, join, posix } from "node:path";
+import { join } from "node:path";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
@@ -20,11 +21,14 @@ import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { showTransfer } from "../showTransfer.ts";
 import { tellTransferEnd } from "../tellTransferEnd.ts";
+import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
+import { planTransfer, type TransferStep } from "./planTransfer.ts";
 import {
   type ConnectFileModification,
+  decodeName,
   findTransferredFile,
   itemizedFormat,
   parseItemizedRsyncOutput,
@@ -59,11 +63,9 @@ interface Transfer {
   direction: ConnectDirection;
 }
 
-interface RsyncCommand {
-  /** Null if there is nothing to transfer. */
-  args: string[] | null;
-  /** The list of files. It lies in a folder of its own, which goes with it. */
-  tmpFilePath: string | null;
+interface RsyncCommand extends TransferStep {
+  source: string;
+  target: string;
 }
 
 interface SingleFiles {
@@ -74,6 +76,9 @@ interface SingleFiles {
 
 /** The longest title that all systems can give a key. */
 const longestKeyTitle = 60;
+
+/** With which rsync ends after it has transferred all but a few files. */
+const unreadableFilesCode = "23";
 
 const locks = new KeyedLock();
 
@@ -129,40 +134,51 @@ export class VELBaseService {
     );
   }
 
-  /** The order of the arguments counts: later ones can take back earlier ones. */
-  async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand> {
+  /** The order of the arguments counts: of the rules about files, the first one that fits does. */
+  async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand[]> {
     const { connectArgs, direction, dryRun = false, includeIgnored = false } = options;
-    const { files = [], isDezorOziz, localSiteId, veltraneInstallName } = connectArgs;
-    if (isDezorOziz && files.length === 0) return { args: null, tmpFilePath: null };
+    const { localSiteId, veltraneInstallName } = connectArgs;
+    const steps = planTransfer(connectArgs);
+    if (steps.length === 0) return [];
     const { webRoot } = findSite(this.services.siteData, localSiteId).paths;
     const ends = [osPath.maybeConvertToCygwinPath(webRoot, true), this.rsyncSshConnectionString(veltraneInstallName)];
-    const ignoreFile = join(webRoot, `.vel-${direction}-ignore`);
-    const args = ["--recursive", "--delete", "--compress", "--links", "--times"];
-    // The first rule that fits counts, and people's own list may have "+ *.php".
-    args.push(...neverTransferred.map((pattern) => `--exclude=${pattern}`));
+    const [source = "", target = ""] = direction === "push" ? ends : ends.toReversed();
+    const isChosen = steps.some(({ fileList }) => fileList);
     // Files are chosen from a list without the ignored ones. If one of them is ignored since then, rsync would refuse them all.
-    const ignored = includeIgnored || files.length > 0 ? [] : await readIgnoreFile(ignoreFile);
-    args.push(...[...ignored, ...(await fetchVELExcludes())].map((pattern) => `--exclude=${pattern}`));
-    if (dryRun) {
-      args.push("--dry-run", `--out-format=${itemizedFormat}`);
-    } else {
+    const ignored = includeIgnored || isChosen ? [] : await readIgnoreFile(join(webRoot, `.vel-${direction}-ignore`));
+    const excluded = [
+      // These come first, since people's own list may have "+ *.php".
+      ...neverTransferred,
+      ...(dryRun || isChosen ? manifestExcludePatterns : []),
+      ...ignored,
+      ...(await fetchVELExcludes()),
+    ];
+    const log = `/sites/${veltraneInstallName}/_velprivate/orvel-${direction}.log`;
+    return steps.map((step, index) => {
       // Each transfer empties the log, since nobody else would.
-      const log = `/sites/${veltraneInstallName}/_velprivate/orvel-${direction}.log`;
-      args.push(`--rsync-path=: >| ${log} || true; exec /usr/bin/rsync --log-file=${log}`);
-      args.push("--verbose", "--out-format=Changed:%n");
-    }
-    const tmpFilePath = files.length > 0 ? await writeFileList(files) : null;
-    if (tmpFilePath) {
-      args.push(`--files-from=${osPath.maybeConvertToCygwinPath(tmpFilePath, false)}`, "--delete-missing-args");
-      // Of a listed folder, only what is listed too. Names end with a zero, since they may hold line breaks.
-      args.push("--no-recursive", "--dirs", "--from0");
-    }
-    // On the platform, a link to another folder of this computer would take the place of what is there, and lead nowhere.
-    if (direction === "push") args.push("--copy-unsafe-links");
-    return {
-      args: [...args, ...this.rsyncSshFlags, ...(direction === "push" ? ends : ends.toReversed())],
-      tmpFilePath,
-    };
+      const emptyLog = index === 0 ? `: >| ${log} || true; ` : "";
+      const output = dryRun
+        ? ["--dry-run", `--out-format=${itemizedFormat}`]
+        : [`--rsync-path=${emptyLog}exec /usr/bin/rsync --log-file=${log}`, "--verbose", "--out-format=Changed:%n"];
+      return {
+        ...step,
+        args: [
+          "--recursive",
+          ...(isChosen ? [] : ["--delete"]),
+          "--compress",
+          "--links",
+          "--times",
+          ...excluded.map((pattern) => `--exclude=${pattern}`),
+          ...output,
+          ...step.args,
+          // On the platform, a link to another folder of this computer would take the place of what is there, and lead nowhere.
+          ...(direction === "push" ? ["--copy-unsafe-links"] : []),
+          ...this.rsyncSshFlags,
+        ],
+        source,
+        target,
+      };
+    });
   }
 
   /** Transfers the chosen files, or all. */
@@ -171,7 +187,7 @@ export class VELBaseService {
     ...transfer
   }: Transfer & { progress?: (text: string) => void }): Promise<void> {
     const { webRoot } = findSite(this.services.siteData, transfer.connectArgs.localSiteId).paths;
-    await this.#runRsync(await this.getRsyncCmdArgs(transfer), progress);
+    for (const step of await this.getRsyncCmdArgs(transfer)) await this.#runRsync(step, progress);
     await this.ensureAlwaysPresentFiles(webRoot);
   }
 
@@ -218,9 +234,15 @@ export class VELBaseService {
 
   /** What a push or pull would change. Transfers nothing. */
   async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
-    const command = await this.getRsyncCmdArgs({ ...options, dryRun: true });
-    if (!command.args) throw new Error("Couldn't generate rsync command args for listing modifications.");
-    return parseItemizedRsyncOutput((await this.#runRsync(command)).split("\n"));
+    const [step] = await this.getRsyncCmdArgs({ ...options, dryRun: true });
+    if (!step) throw new Error("Couldn't generate rsync command args for listing modifications.");
+    const output = await this.#runRsync(step).catch((error: Error & { output?: string }) => {
+      // One side can't read some files, for instance behind a link to a drive that isn't connected. The list does without them,
+      // and without deletions, which rsync leaves out then.
+      if (hasCode(error, unreadableFilesCode) && error.output) return error.output;
+      throw error;
+    });
+    return parseItemizedRsyncOutput(output.split("\n"));
   }
 
   /** Whether the user's account on the platform has this key. */
@@ -277,27 +299,28 @@ export class VELBaseService {
     };
   }
 
-  async #runRsync({ args, tmpFilePath }: RsyncCommand, progress?: (text: string) => void): Promise<string> {
-    if (!args) return "";
+  async #runRsync(command: RsyncCommand, progress?: (text: string) => void): Promise<string> {
+    const { args, fileList, isDeletion, rules = "", source, target } = command;
+    const { rsync, ssh } = this.services;
+    await ssh.createKnownHostsFolder();
+    if (!fileList) return await rsync.run({ args: [...args, source, target], progress });
+    // Nobody else may read the lists, or put other ones in their place.
+    const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
+    const [listPath, rulesPath, emptyFolder] = [join(folder, "files"), join(folder, "rules"), join(folder, "empty")];
     try {
-      await this.services.ssh.createKnownHostsFolder();
-      return await this.services.rsync.run({ args, progress });
+      await writeFile(listPath, fileList);
+      await writeFile(rulesPath, rules);
+      await mkdir(emptyFolder);
+      const lists = [
+        `--files-from=${osPath.maybeConvertToCygwinPath(listPath, false)}`,
+        `--filter=merge ${osPath.maybeConvertToCygwinPath(rulesPath, false)}`,
+      ];
+      const ends = [isDeletion ? osPath.maybeConvertToCygwinPath(emptyFolder, true) : source, target];
+      return await rsync.run({ args: [...args, ...lists, ...ends], progress });
     } finally {
-      if (tmpFilePath) await rm(dirname(tmpFilePath), { recursive: true });
+      await rm(folder, { recursive: true });
     }
   }
-}
-
-/** Nobody else may read it, or put another one in its place. */
-async function writeFileList(files: string[]): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
-  const path = join(folder, "files");
-  // With a slash at its end, a folder would bring all that is in it. The public folder itself would bring everything.
-  const paths = files
-    .map((file) => posix.normalize(file).replace(/\/+$/, ""))
-    .filter((file) => !/^\.{0,2}$/.test(file));
-  await writeFile(path, paths.map((file) => `./${file}\0`).join(""));
-  return path;
 }
 
 /** rsync splits its command line itself, and takes two quotation marks for one within the text. */
@@ -312,7 +335,8 @@ const failures: Record<string, string> = {
 
 function describeFailure(error: unknown): string {
   const { code, file } = error as { code?: unknown; file?: string };
-  if (code === 23) return `Some files could not be transferred${file ? `, such as "${file}"` : ""}.`;
+  if (hasCode(error, unreadableFilesCode))
+    return `Some files could not be transferred${file ? `, such as "${decodeName(file)}"` : ""}.`;
   const reason = failures[String(code)] ?? describeReason(error).trim();
   return /[.!?]$/.test(reason) ? reason : `${reason}.`;
 }

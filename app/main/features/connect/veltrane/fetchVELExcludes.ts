@@ -4,11 +4,12 @@ import { updaterUrls } from "../../../../shared/constants/updaterUrls.ts";
 import { fetchWithTimeout } from "../../../platform/http/fetchWithRetry.ts";
 
 /** Without these, a transfer would overwrite the configuration of the other side, or delete it. */
-export const neverTransferred = ["wp-config.php", "_velprivate/"];
+export const neverTransferred = ["wp-config.php", "_velprivate/", ".vel-pull-ignore", ".vel-push-ignore"];
 
 /** What pushes and pulls leave alone on both sides, as patterns of rsync, in case nobody can be asked for a newer list. */
 export const velExcludes = [
-  ...neverTransferred,
+  "wp-config.php",
+  "_velprivate/",
   ".vel-devkit/",
   ".veltrane-conf/",
   ".vel-connect/",

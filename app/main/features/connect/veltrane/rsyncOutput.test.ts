@@ -8,8 +8,11 @@ test.each([
   [">f+++++++++", "a.php", { instruction: "download", type: "-", path: "./a.php" }],
   ["<f+++++++++", 'a "b".php', { instruction: "upload", type: "-", path: './a "b".php' }],
   [">f.st......", String.raw`caf\#303\#251\#012`, { instruction: "modify", type: "-", path: "./café\n" }],
+  // In Latin-1, as old archives have it. It has to find its file again.
+  [">f+++++++++", String.raw`caf\#351`, { path: String.raw`./caf\#351` }],
+  [">f+++++++++", String.raw`a\#134#351`, { path: String.raw`./a\#134#351` }],
   [".d..t......", "a/", undefined],
-  ["cd+++++++++", "a/", { instruction: "create", type: "d", path: "./a/" }],
+  ["cd+++++++++", "a/", { instruction: "create", type: "d", path: "./a" }],
   ["cL+++++++++", "a", { instruction: "create", type: "-" }],
   ["*deleting  ", "old/", { instruction: "delete", type: "d" }],
 ])("what a transfer would do: %s %s", (type, path, expected) => {

@@ -1,14 +1,16 @@
+import { isUtf8 } from "node:buffer";
+
 /** What a transfer would do with a file or folder. */
 export interface ConnectFileModification {
   /** Of the side that sends. */
   size: number;
-  /** "d" for a folder. */
-  type?: "-" | "d";
+  /** "d" for a folder. Links are told by their instruction: only they are created without being a folder. */
+  type: "-" | "d";
   /** In seconds since 1970. */
   mtime: number;
-  /** Begins with "./". That of a folder ends with a slash. */
+  /** Begins with "./". Folders have no slash at their end. */
   path: string;
-  instruction?: "upload" | "download" | "create" | "delete" | "modify";
+  instruction: "upload" | "download" | "create" | "delete" | "modify";
 }
 
 /** Makes rsync write a line for each change, which `parseItemizedRsyncOutput` understands. */
@@ -25,20 +27,18 @@ const instructions: Record<string, ConnectFileModification["instruction"] | "non
   "*": "delete",
 };
 
-const types: Record<string, ConnectFileModification["type"]> = { f: "-", d: "d", L: "-", D: "-", S: "-" };
-
 /** Other lines count for nothing. */
 export function parseItemizedRsyncOutput(lines: string[]): ConnectFileModification[] {
   return lines.flatMap((line) => {
     const [, change = "", name = "", size, time = ""] = itemizedLine.exec(line) ?? [];
     const instruction = instructions[change[0] ?? ""];
-    if (size === undefined || instruction === "none") return [];
+    if (size === undefined || !instruction || instruction === "none") return [];
     const isKnown = change[2] !== "+" && instruction !== "delete" && instruction !== "create";
     return {
       size: Number(size),
-      type: instruction === "delete" ? (name.endsWith("/") ? "d" : "-") : types[change[1] ?? ""],
+      type: name.endsWith("/") ? "d" : "-",
       mtime: Date.parse(time.replace("-", " ")) / 1000,
-      path: `./${decodeName(name)}`,
+      path: `./${decodeName(name.replace(/\/$/, ""))}`,
       instruction: isKnown ? "modify" : instruction,
     };
   });
@@ -52,14 +52,21 @@ export function findTransferredFile(text: string): { name: string | undefined } 
   return { name: name && decodeName(name) };
 }
 
-/** What can't be printed, and in some languages of the system each letter with an accent, is written as its bytes. */
-function decodeName(name: string): string {
-  return name.replace(/(\\#[0-7]{3})+/g, (bytes) =>
-    Buffer.from(
-      bytes
-        .split("\\#")
-        .slice(1)
-        .map((byte) => Number.parseInt(byte, 8)),
-    ).toString(),
+const escapedByte = /\\#([0-7]{3})/g;
+
+/** rsync writes each byte that isn't printable ASCII as a number. A name that is no UTF-8 stays in that form. */
+export function decodeName(name: string): string {
+  if (!name.includes(String.raw`\#`)) return name;
+  const bytes = encodeName(name);
+  const text = bytes.toString();
+  return isUtf8(bytes) && text.search(escapedByte) === -1 ? text : name;
+}
+
+/** Gives the bytes of a name that was decoded. */
+export function encodeName(name: string): Buffer {
+  return Buffer.concat(
+    name
+      .split(escapedByte)
+      .map((part, index) => (index % 2 === 1 ? Buffer.from([Number.parseInt(part, 8)]) : Buffer.from(part))),
   );
 }
