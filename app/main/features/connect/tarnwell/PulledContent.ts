@@ -1,4 +1,4 @@
-import { existsSync, lstatSync, mkdirSync, realpathSync, renameSync, rmdirSync, unlinkSync } from "node:fs";
+import { existsSync, type Stats, lstatSync, mkdirSync, realpathSync, renameSync, rmdirSync, unlinkSync } from "node:fs";
 import { dirname, join, sep } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
@@ -17,15 +17,20 @@ export class PulledContent {
   readonly #source: string;
   readonly #target: string;
   readonly #instructions: SyncInstructions;
+  readonly #keepsNewer: boolean;
   /** Folders of the site on whose way there is no link any more. */
   readonly #ownFolders = new Set<string>();
   #nextPauseMs = 0;
 
-  /** Throws if the instructions name a place outside the public folder. */
-  constructor(source: string, publicFolder: string, instructions: SyncInstructions) {
+  /**
+   * Throws if the instructions name a place outside the public folder. With `keepsNewer`, files stay that people have
+   * edited since they were listed.
+   */
+  constructor(source: string, publicFolder: string, instructions: SyncInstructions, keepsNewer: boolean) {
     this.#source = source;
     this.#target = publicFolder;
     this.#instructions = instructions;
+    this.#keepsNewer = keepsNewer;
     for (const path of Object.values(instructions).flat()) resolveInside(publicFolder, path);
   }
 
@@ -74,6 +79,7 @@ export class PulledContent {
       mkdirSync(place, { recursive: true });
       return;
     }
+    if (this.#keepsNewer && toSeconds(findItem(place)) > toSeconds(found)) return;
     try {
       renameSync(source, place);
     } catch {
@@ -109,5 +115,8 @@ export class PulledContent {
     if (linked && !holds(linked, folder)) await copyDirectory(linked, folder);
   }
 }
+
+/** Archives have no smaller units. */
+const toSeconds = (file: Stats | undefined) => Math.floor((file?.mtimeMs ?? 0) / 1000);
 
 const findItem = (path: string) => lstatSync(path, { throwIfNoEntry: false });

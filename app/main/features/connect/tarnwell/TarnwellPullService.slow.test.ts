@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { gunzipSync, gzipSync } from "node:zlib";
@@ -115,6 +115,21 @@ test("a database comes alone, and chosen files leave the database as it is", asy
   await pulls.pull({ ...request, syncInstructions: { ...none, rm: [`./${theme}`] } });
   delete expected[`app/public/${theme}`];
   expect(pair.read(site)).toEqual(expected);
+});
+
+test.each([
+  [true, "new!"],
+  [false, "edited"],
+])("a file that was edited since it was listed is replaced only if all are wanted: %s", async (fullSync, expected) => {
+  const site = pair.addSite(`edited-${fullSync}`);
+  pair.fixture.messages.on("updateSiteStatus", (_event, id: string, status: string) => {
+    if (id !== site.id || status !== "pulling") return;
+    pair.writeLocal(site, { [theme]: "edited" });
+    utimesSync(join(site.paths.webRoot, theme), new Date(), Date.now() / 1000 + 60);
+  });
+  utimesSync(join(site.paths.webRoot, theme), 0, 0);
+  await pulls.pullToSite(pair.describeTransfer(site, { fullSync }));
+  expect(pair.read(site)[`app/public/${theme}`]).toBe(expected);
 });
 
 test("what a site links to from elsewhere is left alone", async () => {

@@ -123,7 +123,7 @@ export class TarnwellPullService {
     cancellation: Cancellation,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
-    const { includeSql = false, requiresProvisioning } = request;
+    const { fullSync = false, includeSql = false, requiresProvisioning } = request;
     const { signal } = cancellation;
     const { add, ln } = syncInstructions;
     // The platform can't make an archive of nothing.
@@ -134,7 +134,7 @@ export class TarnwellPullService {
       siteChanges.requireWhole(site);
       const source = join(folder, "public");
       if (url) await this.#download(url, source, site.id, signal);
-      const content = new PulledContent(source, site.paths.webRoot, syncInstructions);
+      const content = new PulledContent(source, site.paths.webRoot, syncInstructions, !fullSync);
       content.requireContent();
       const dump = includeSql ? join(source, ".connect-pull.sql") : undefined;
       if (dump) await requireDump(dump);

@@ -75,7 +75,8 @@ function* readEntries(folder: string, paths: string[]): Generator<WriteEntry> {
   for (const path of paths) {
     const place = join(folder, path);
     const found = statSync(place);
-    const { mode, mtime, size } = found;
+    const { mtime, size } = found;
+    const mode = found.mode & 0o777;
     if (found.isDirectory()) yield new WriteEntry({ path, type: "Directory", mode });
     else if (size < pieceSize) yield new WriteEntry({ path, mode, mtime }, readFileSync(place));
     // Logs may grow meanwhile.
