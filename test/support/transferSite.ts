@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type * as rendererApi from "../../app/api/renderer.ts";
+import type { ConnectRequests } from "../../app/shared/ipc/connectMessages.ts";
 import type { ConnectArgs } from "../../app/shared/types/ConnectArgs.ts";
 import type { SiteBanner } from "../../app/shared/types/SiteBanner.ts";
 import { issueStoredTokens } from "./issueStoredTokens.ts";
@@ -41,6 +42,16 @@ export async function transferSite(
   connectArgs: ConnectArgs,
 ): Promise<{ isDone: boolean; banners: SiteBanner[] }> {
   const channel = direction === "push" ? "velPushService:push" : "velPullService:pull";
+  const { answer, banners } = await requestTransfer(mainWindow, channel, connectArgs);
+  return { isDone: answer as boolean, banners };
+}
+
+/** The same for any channel, also those of the older hosting platform. */
+export async function requestTransfer<Channel extends keyof ConnectRequests>(
+  mainWindow: Page,
+  channel: Channel,
+  request: Parameters<ConnectRequests[Channel]>[0],
+): Promise<{ answer: unknown; banners: SiteBanner[] }> {
   await rendererApiLoaded(mainWindow);
   return await mainWindow.evaluate(
     async ([name, args]) => {
@@ -49,10 +60,10 @@ export async function transferSite(
       const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner: SiteBanner) => {
         banners.push(banner);
       });
-      const isDone = await ipcAsync(name, args);
+      const answer: unknown = await (ipcAsync as (name: string, args: unknown) => Promise<unknown>)(name, args);
       stopListening();
-      return { isDone, banners };
+      return { answer, banners };
     },
-    [channel, connectArgs] as const,
+    [channel, request] as [string, unknown],
   );
 }

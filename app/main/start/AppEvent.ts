@@ -4,11 +4,8 @@ type ListeningService = {
   [Name in Exclude<keyof Services, "appEvent">]: Services[Name] extends { listen(): unknown } ? Name : never;
 }[Exclude<keyof Services, "appEvent">];
 
-/** These have their place in the order already. Each leaves this list when it is built. */
-type ComingService = "connectManifestTarnwell" | "tarnwellPull" | "tarnwellPush";
-
 /** The order in which the services start listening. The compiler reports a service that is missing here. */
-const startOrder: Record<ListeningService | ComingService, true> = {
+const startOrder: Record<ListeningService, true> = {
   wordpressAPIService: true,
   adminer: true,
   addonDevelopment: true,

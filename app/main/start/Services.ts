@@ -7,6 +7,9 @@ import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
 import type { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import type { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
+import type { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
+import type { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
 import type { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
 import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
@@ -40,6 +43,7 @@ export interface Services extends SitesFloor, AccountsFloor {
   cliSocket: CliSocketService;
   cloneSite: CloneSiteService;
   connectHistory: ConnectHistoryService;
+  connectManifestTarnwell: ConnectManifestTarnwellService;
   connectManifestVel: ConnectManifestVelService;
   exportSite: ExportSiteService;
   liveLinks: LiveLinksService;
@@ -50,6 +54,8 @@ export interface Services extends SitesFloor, AccountsFloor {
   siteShellEntry: SiteShellEntryService;
   support: SupportService;
   supportFeeds: SupportFeedsService;
+  tarnwellPull: TarnwellPullService;
+  tarnwellPush: TarnwellPushService;
   updater: Updater;
   velConnectBase: VELBaseService;
   velPull: VELPullService;

@@ -47,6 +47,9 @@ import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
 import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
+import { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
+import { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
 import { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
@@ -132,6 +135,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     cloneSite: { singleton: CloneSiteService },
     configTemplates: { singleton: ConfigTemplatesService },
     connectHistory: { singleton: ConnectHistoryService },
+    connectManifestTarnwell: { singleton: ConnectManifestTarnwellService },
     connectManifestVel: { singleton: ConnectManifestVelService },
     deepLink: { singleton: DeepLinkService },
     deleteSite: { singleton: DeleteSiteService },
@@ -175,6 +179,8 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     support: { singleton: SupportService },
     supportFeeds: { singleton: SupportFeedsService },
     tarnwellAPI: { singleton: TarnwellAPI },
+    tarnwellPull: { singleton: TarnwellPullService },
+    tarnwellPush: { singleton: TarnwellPushService },
     unfinishedSites: { singleton: UnfinishedSites },
     updater: { singleton: Updater },
     userEvent: { transient: UserEvent },

@@ -1,11 +1,14 @@
 /** A WordPress version that the older hosting platform offers, as its API lists it. */
-interface TarnwellWPVersion {
-  id: string;
+interface TarnwellWPVersion<Id> {
+  id: Id;
   full_version?: unknown;
 }
 
 /** Returns the id of the first offered version in the same release line, such as 6.4, or null if there is none. */
-export function connectFindClosestTarnwellWP(version: string, supportedVersions: TarnwellWPVersion[]): string | null {
+export function connectFindClosestTarnwellWP<Id extends number | string>(
+  version: string,
+  supportedVersions: TarnwellWPVersion<Id>[],
+): Id | null {
   const toReleaseLine = (fullVersion: string) => fullVersion.split(".", 2).join(".");
   const releaseLine = toReleaseLine(version);
   const match = supportedVersions.find(

@@ -45,7 +45,7 @@ export interface ConnectRequests {
   ) => ConnectManifestReply;
   /**
    * Pushes and pulls with the older hosting platform. People are told how they end, and the history gets its entry: windows
-   * have nothing to do afterwards. Some answer when the transfer has only started.
+   * have nothing to do afterwards. Each answers when all has ended.
    */
   "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => void;
   "pullService:pull": (request: TarnwellDezorOzizArgs) => void;

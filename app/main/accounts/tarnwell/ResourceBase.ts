@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { RefusedError } from "./RefusedError.ts";
 import type { TarnwellAPI } from "./TarnwellAPI.ts";
 
 export type ResourceId = number | string;
@@ -12,9 +13,13 @@ interface Awaited<Item> {
   value?: string | null;
   /** Ends the wait with a failure. */
   errorValue?: string | null;
+  /** Ends the wait early. */
+  signal?: AbortSignal;
 }
 
 const mostRetries = 320;
+/** One after the other. Computers sleep and change networks in these hours. */
+const mostLostReads = 5;
 const waitGrowth = 1.1;
 const longestWaitMs = 30_000;
 
@@ -75,22 +80,34 @@ export abstract class ResourceBase<Item extends object = Record<string, unknown>
   }
 
   /** Reads the resource with longer and longer pauses, for up to two hours and a half, until it is as awaited. */
-  async pollFor({ prop, value = null, errorValue = null }: Awaited<Item>): Promise<Item> {
+  async pollFor({ prop, value = null, errorValue = null, signal }: Awaited<Item>): Promise<Item> {
     if (!this.id) throw new Error("ID must be provided to poll resource.");
+    let lostReads = 0;
+    const read = async () => {
+      try {
+        const item = await this.request();
+        lostReads = 0;
+        return item;
+      } catch (error) {
+        if (error instanceof RefusedError || ++lostReads === mostLostReads) throw error;
+        return null;
+      }
+    };
     try {
       for (let retry = 0; ; retry++) {
-        const item = await this.request();
-        if (!item) throw new Error("The answer has no content.");
-        const current: unknown = item[prop];
-        if (errorValue !== null && current === errorValue) throw new Error("Received errorValue in prop");
-        if (current && (value === null || current === value)) {
+        const item = await read();
+        signal?.throwIfAborted();
+        const current: unknown = item?.[prop];
+        if (errorValue !== null && current === errorValue) throw new Error("Tarnwell reports that it has failed.");
+        if (item && current && (value === null || current === value)) {
           this.metadata = item;
           return item;
         }
-        if (retry === mostRetries) throw new Error(`It is still "${String(current)}".`);
-        await delay(Math.min(this.api.firstWaitMs * waitGrowth ** retry, longestWaitMs));
+        if (retry === mostRetries) throw new Error(`Tarnwell has not finished: it is still "${String(current)}".`);
+        await delay(Math.min(this.api.firstWaitMs * waitGrowth ** retry, longestWaitMs), undefined, { signal });
       }
     } catch (error) {
+      signal?.throwIfAborted();
       const expectation = `"${prop}" is expected to be "${value}".`;
       const { stack } = error as Error;
       throw new Error(`API is not returning expected response. ${expectation}\nStack:\n${stack}`, { cause: error });

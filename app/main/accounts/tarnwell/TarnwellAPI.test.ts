@@ -53,8 +53,29 @@ test("a migration is made and followed until it is ready, or has failed", async 
   const failing = await api.site(12).partialMigration().create(body);
   outside.olderHosting.failsMigrations = false;
   await expect(failing.pollFor(awaited)).rejects.toThrow(
-    /^API is not returning expected response\. "status" is expected to be "ready"\.\nStack:\n.*Received errorValue in prop/,
+    /^API is not returning expected response\. "status" is expected to be "ready"\.\nStack:\n.*Tarnwell reports that it has failed\./,
   );
+});
+
+test("the wait for a migration goes on when answers are lost, but not when the platform refuses or people give up", async () => {
+  const { olderHosting } = outside;
+  const route = "GET olderHosting/api/v2/:kind/:site/partial_migrations/:migration";
+  const body = { partial_migration: { action: "pack", local_site_domain: "shop.local" } };
+  const migration = await api.site(12).partialMigration().create(body);
+  const wait = (signal?: AbortSignal) => migration.pollFor({ prop: "status", value: "ready", signal });
+  olderHosting.misbehave(route, "cut", 2);
+  expect(await wait()).toHaveProperty("status", "ready");
+  olderHosting.misbehave(route, { status: 503 }, 4);
+  expect(await wait()).toHaveProperty("status", "ready");
+
+  olderHosting.misbehave(route, { status: 503 });
+  await expect(wait()).rejects.toThrow("HTTP 503");
+  olderHosting.requests.length = 0;
+  olderHosting.misbehave(route, { status: 404, body: '{"error":"Not found"}' });
+  await expect(wait()).rejects.toThrow("Not found");
+  expect(olderHosting.requests).toHaveLength(1);
+  olderHosting.behave();
+  await expect(wait(AbortSignal.abort(new Error("Given up")))).rejects.toThrow(/^Given up$/);
 });
 
 test.each([

@@ -8,6 +8,7 @@ import type { AccountsFloor } from "../AccountsFloor.ts";
 import { tellSignedOut } from "../tellSignedOut.ts";
 import { createRequestToken, type TarnwellCredentials } from "./createRequestToken.ts";
 import { getTarnwellAddress } from "./getTarnwellAddress.ts";
+import { RefusedError } from "./RefusedError.ts";
 import type { ResourceId } from "./ResourceBase.ts";
 import {
   ResourceOrganization,
@@ -140,7 +141,7 @@ export class TarnwellAPI {
   /** Returns null if the answer has no content. Fails with the platform's own message if there is one. */
   async request<Reply>({ path, method, body, query = {} }: ApiRequest): Promise<Reply | null> {
     const token = this.generateJWT();
-    if (!token) throw new Error("Missing JWT.");
+    if (!token) throw new RefusedError("Missing JWT.");
     const url = new URL(path, this.baseUrl);
     for (const [name, value] of Object.entries(query)) url.searchParams.append(name, String(value));
     this.#logger.debug("Tarn API Request", { method, url: url.href, body });
@@ -156,7 +157,7 @@ export class TarnwellAPI {
       if (response.status === 401) {
         this.flushCredentials();
         tellSignedOut(this.#services, "Tarnwell");
-        throw new Error("Tarnwell has ended the sign-in.");
+        throw new RefusedError("Tarnwell has ended the sign-in.");
       }
       return await readReply<Reply>(response);
     } catch (error) {
@@ -167,12 +168,16 @@ export class TarnwellAPI {
 }
 
 async function readReply<Reply>(response: Response): Promise<Reply> {
-  const failure = `HTTP ${response.status}`;
-  const reply = parseReply(await response.text()) ?? { error: response.ok ? "The answer can't be read." : failure };
-  const { error, errors } = reply as { error?: unknown; errors?: unknown };
-  const message = error ?? (Object(errors) as { message?: unknown }).message ?? errors;
-  if (message) throw new Error(typeof message === "string" ? message : JSON.stringify(message));
-  if (!response.ok) throw new Error(failure);
+  const { ok, status } = response;
+  const reply = parseReply(await response.text());
+  const { error, errors } = (reply ?? {}) as { error?: unknown; errors?: unknown };
+  const reason = error ?? (Object(errors) as { message?: unknown }).message ?? errors;
+  if (reason || !ok) {
+    const message = typeof reason === "string" ? reason : reason ? JSON.stringify(reason) : `HTTP ${status}`;
+    const isBusy = status >= 500 || status === 429;
+    throw isBusy ? new Error(message) : new RefusedError(message);
+  }
+  if (!reply) throw new Error("The answer can't be read.");
   return reply as Reply;
 }
 

@@ -35,7 +35,8 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
   try {
     const appState = getServiceContainer().services.appState.getState();
     writeFileSync(appStatePath, JSON.stringify(appState), { flag: "wx", mode: 0o600 });
-    const { NODE_COMPILE_CACHE, NODE_ENV, ORVELWP_LOG_LEVEL, UI_AUTOMATION_USER_DATA_DIR } = process.env;
+    const { NODE_COMPILE_CACHE, NODE_ENV, NODE_EXTRA_CA_CERTS, ORVELWP_LOG_LEVEL, UI_AUTOMATION_USER_DATA_DIR } =
+      process.env;
     const { PROCESSOR_ARCHITECTURE, PROCESSOR_ARCHITEW6432 } = process.env;
     const worker = fork(scriptPath, [processContext.shellPaths!.appPath], {
       execArgv: ["--import", new URL("prepareWorker.ts", import.meta.url).href],
@@ -43,6 +44,8 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
         // Without it, each worker would translate its modules again.
         NODE_COMPILE_CACHE,
         NODE_ENV,
+        // Some networks have a proxy whose certificates nobody else knows.
+        NODE_EXTRA_CA_CERTS,
         ORVELWP_LOG_LEVEL,
         UI_AUTOMATION_USER_DATA_DIR,
         PROCESSOR_ARCHITECTURE,

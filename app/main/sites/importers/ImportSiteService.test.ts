@@ -32,6 +32,7 @@ beforeEach(() => {
         this.settings = settings;
       }
       run = async () => runImporter(name, this.settings);
+      runExisting = this.run;
     };
   const names = ["ImporterGeneric", "ImporterOrvelSiteBackup", "ImporterConnectV2", "ImporterVel"];
   const importers = Object.fromEntries(names.map((name) => [name, createImporter(name)])) as unknown as Importers;
@@ -161,7 +162,7 @@ test("a site from a hosting platform brings what is known of it there", async ()
     multisite_blog_id: 2,
   };
   const remoteSite = { primary_domain_url: "shop.example", wordpress };
-  await service.connectV2({ site, remoteSite, importSql: true }).run();
+  await service.connectV2({ site, remoteSite, dump: "/shop.sql" }).runExisting();
   expect(runImporter).toHaveBeenLastCalledWith("ImporterConnectV2", {
     archivePath: "",
     site,
@@ -170,6 +171,7 @@ test("a site from a hosting platform brings what is known of it there", async ()
       wpVersion: "6.9",
       multiSiteInfo: { multisite: true, subdomains: false, path: "/", domain: "shop.local", siteID: 1, blogID: 2 },
       metadata: { table_prefix: "wp7_", remoteSite, importSql: true },
+      sql: ["/shop.sql"],
     },
   });
 });

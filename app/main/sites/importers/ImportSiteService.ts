@@ -2,6 +2,7 @@ import { defaultImportHelpDocLink } from "../../../shared/analytics/helpLinks.ts
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { ImportData, ImportSiteSettings } from "../../../shared/types/ImportSiteSettings.ts";
+import type { TarnwellSite } from "../../../shared/types/TarnwellRecords.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { isFullDisk } from "../../../node/isFullDisk.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -19,18 +20,11 @@ import {
 
 type Collaborators = ImporterServices & Pick<SitesFloor, "addIpcAsyncListener">;
 
-/** The part of a site on the older hosting platform that its import needs. */
-interface RemoteSite {
-  primary_domain_url: string;
-  wordpress: {
-    version: string;
-    db_prefix: string;
-    multisite: boolean;
-    multisite_subdomains: boolean;
-    multisite_path: string;
-    multisite_site_id: number;
-    multisite_blog_id: number;
-  };
+interface PulledSite {
+  site: Site;
+  remoteSite: Pick<TarnwellSite, "primary_domain_url" | "wordpress">;
+  /** Without it, the site keeps its own database. */
+  dump?: string | undefined;
 }
 
 const backupSources = ["create_site_flow", "connect_tab", "site_backups_tab"];
@@ -93,7 +87,7 @@ export class ImportSiteService {
   }
 
   /** For a site from the older hosting platform. Its files don't come in an archive. */
-  connectV2({ site, remoteSite, importSql }: { site: Site; remoteSite: RemoteSite; importSql: boolean }): PullImporter {
+  connectV2({ site, remoteSite, dump }: PulledSite): PullImporter {
     const { wordpress, primary_domain_url: domain } = remoteSite;
     return this.#createImporter("ImporterConnectV2", {
       archivePath: "",
@@ -104,12 +98,13 @@ export class ImportSiteService {
         multiSiteInfo: {
           multisite: wordpress.multisite,
           subdomains: wordpress.multisite_subdomains,
-          path: wordpress.multisite_path,
+          path: wordpress.multisite_path ?? "/",
           domain: site.domain,
-          siteID: wordpress.multisite_site_id,
-          blogID: wordpress.multisite_blog_id,
+          siteID: wordpress.multisite_site_id ?? 1,
+          blogID: wordpress.multisite_blog_id ?? 1,
         },
-        metadata: { table_prefix: wordpress.db_prefix, remoteSite, importSql },
+        metadata: { table_prefix: wordpress.db_prefix, remoteSite, importSql: dump !== undefined },
+        ...(dump !== undefined && { sql: [dump] }),
       },
     });
   }

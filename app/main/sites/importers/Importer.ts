@@ -37,7 +37,7 @@ export const userFacingProvisionErrorMessage =
 const workerPath = fileURLToPath(new URL("./archives/unpackArchiveWorker.ts", import.meta.url));
 
 /** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
-const junk = [
+export const junk = [
   ".user.ini",
   ...["cache", "advanced-cache.php", "object-cache.php", "upgrade"].map((name) => join("wp-content", name)),
   ...[

@@ -54,10 +54,7 @@ export class ImporterGeneric extends Importer {
     const { sendIPCEvent, siteChanges, siteProcessManager, siteQueue } = this.services;
     const { sql, webRoot } = this.site.paths;
     const title = "Uh-oh! Unable to import site.";
-    // Without an archive, the files have come another way and are in their place already.
-    const change: SiteChange = this.archivePath
-      ? { title, replaces: [webRoot, sql], database: true, oldFiles: "trash" }
-      : { title, edits: webRoot, database: true, oldFiles: "delete" };
+    const change: SiteChange = { title, replaces: [webRoot, sql], database: true, oldFiles: "trash" };
     this.existingSite = true;
     await siteQueue.run(this.site.id, async () => {
       try {

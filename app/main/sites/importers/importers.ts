@@ -3,6 +3,7 @@ import type { ImportData } from "../../../shared/types/ImportSiteSettings.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { ImporterBackupBuddy } from "./ImporterBackupBuddy.ts";
+import { ImporterConnectV2 } from "./ImporterConnectV2.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 import { ImporterOrvelBlueprint, ImporterOrvelExport } from "./ImporterOrvelExport.ts";
 import { ImporterVel } from "./ImporterVel.ts";
@@ -53,9 +54,7 @@ export interface Importer {
 
 /** For sites on the older hosting platform. */
 export interface PullImporter extends Importer {
-  /** Lets a new site run, as a part of what fills it in `makeSite`. */
-  provision(): Promise<void>;
-  /** Imports into an existing site. */
+  /** Imports into an existing site. Call this in a change of the site, which puts everything back after a failure. */
   runExisting(): Promise<void>;
 }
 
@@ -90,5 +89,6 @@ export const importers: Partial<Importers> = {
   ImporterOrvelBlueprint,
   ImporterBackupBuddy,
   ImporterGeneric,
+  ImporterConnectV2,
   ImporterVel,
 };

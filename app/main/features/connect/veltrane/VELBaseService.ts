@@ -19,6 +19,8 @@ import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { showTransfer } from "../showTransfer.ts";
+import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
@@ -118,13 +120,11 @@ export class VELBaseService {
 
   /** Tells people that a push or pull has failed, and what that has left. */
   errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
-    const { sendIPCEvent } = this.services;
     const eventId = captureException(error);
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
-    sendIPCEvent("clearConnectBanners", site.id);
-    sendIPCEvent(
-      "showSiteBanner",
+    tellTransferEnd(
+      this.services,
       describeFailedTransfer({
         siteId: site.id,
         hostId: HostId.VEL,
@@ -132,7 +132,6 @@ export class VELBaseService {
         reason: `${describeFailure(error)} ${outcome}`,
       }),
     );
-    sendIPCEvent("getAttention");
   }
 
   /** The order of the arguments counts: of the rules about files, the first one that fits does. */
@@ -281,15 +280,8 @@ export class VELBaseService {
     status: SiteStatus,
     { steps, describeOutcome }: { steps: () => Promise<void>; describeOutcome: () => string },
   ): Promise<boolean> {
-    const { siteProcessManager, siteProgress } = this.services;
-    const hasRun = siteProcessManager.hasRunningProcess(site);
-    const endProgress = siteProgress.begin(site.id, status, undefined);
-    const end = () => {
-      if (!hasRun && siteProcessManager.hasRunningProcess(site)) siteProcessManager.updateSiteStatus(site, "running");
-      endProgress();
-    };
     try {
-      await steps().finally(end);
+      await showTransfer(this.services, site, status, steps);
       return true;
     } catch (error) {
       this.errorHandler(error, site, describeOutcome());

@@ -9,6 +9,7 @@ import { resetWindowsPermissions } from "../../../../node/elevation/resetWindows
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
+import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { createPullCommand, getTransferFile } from "./databaseCommands.ts";
 import { readExportedPrefix } from "./InstallDatabase.ts";
 import { getDefaultDomain } from "./installNames.ts";
@@ -58,15 +59,13 @@ export class VELPullService extends VELBaseService {
     });
     if (!isDone) return false;
     analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from VEL" });
-    sendIPCEvent("clearConnectBanners", site.id);
-    sendIPCEvent("showSiteBanner", {
+    tellTransferEnd(this.services, {
       siteID: site.id,
       id: "site-pulled",
       title: "Pull complete!",
       message: `${veltraneInstallName} has been successfully pulled from Veltrane.`,
     });
     sendIPCEvent("refreshSiteVersions");
-    sendIPCEvent("getAttention");
     return true;
   }
 

@@ -1,4 +1,4 @@
-import { open, readdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
@@ -7,9 +7,9 @@ import { createShortId } from "../../../../node/createShortId.ts";
 import { findAddresses } from "../../../sites/addresses/findAddresses.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
-import { replaceMySQL8Collations } from "../../../sites/siteDatabase/replaceMySQL8Collations.ts";
-import { runOnlyDatabase } from "../../../sites/siteDatabase/runOnlyDatabase.ts";
-import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
+import { dumpForHosting } from "../dumpForHosting.ts";
+import { requireContent } from "../requireContent.ts";
+import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { getTransferFile, type Outcome } from "./databaseCommands.ts";
 import { InstallDatabase, ReplacementError } from "./InstallDatabase.ts";
 import { getDefaultDomain, requireHost, requireInstallName, requireTablePrefix } from "./installNames.ts";
@@ -85,15 +85,13 @@ export class VELPushService extends VELBaseService {
       describeOutcome: () => describeState(this.#unfinished.get(installName) ?? state),
     });
     if (!isDone) return false;
-    sendIPCEvent("clearConnectBanners", site.id);
-    sendIPCEvent("showSiteBanner", {
+    tellTransferEnd(this.services, {
       siteID: site.id,
       id: "site-pushed",
       title: "Push complete!",
       message: `${site.name} has been pushed to Veltrane.`,
     });
     sendIPCEvent("refreshSiteVersions");
-    sendIPCEvent("getAttention");
     return true;
   }
 
@@ -243,18 +241,12 @@ export class VELPushService extends VELBaseService {
   }
 
   async #dump(site: Site, file: string): Promise<{ sizeBytes: number; hasEscapedAddresses: boolean }> {
-    const { siteDatabase, siteProcessManager } = this.services;
     this.logger.info(`Dumping local database to ${file}`);
     let hasEscapedAddresses = false;
-    const read = async () => {
-      await siteDatabase.dump(site, file);
-      const { forms } = await findAddresses(siteDatabase, site, site.host);
+    await dumpForHosting(this.services, site, file, async () => {
+      const { forms } = await findAddresses(this.services.siteDatabase, site, site.host);
       hasEscapedAddresses = forms.some(({ start }) => start.includes("\\"));
-    };
-    if (siteProcessManager.hasRunningProcess(site)) await read();
-    else await runOnlyDatabase(this.services, site, read);
-    await replaceMySQL8Collations(file);
-    await disarmFirstLine(file);
+    });
     return { sizeBytes: (await stat(file)).size, hasEscapedAddresses };
   }
 
@@ -283,22 +275,6 @@ export class VELPushService extends VELBaseService {
 function escapeSlashes(address: { old: string; new: string }): typeof address {
   const escape = (text: string) => text.replaceAll("/", String.raw`\/`);
   return { old: escape(address.old), new: escape(address.new) };
-}
-
-/** MariaDB's dumps begin with a command for the program that reads them. Older ones and those of MySQL stop there. */
-async function disarmFirstLine(dump: string): Promise<void> {
-  const command = String.raw`/*M!999999\-`;
-  await using file = await open(dump, "r+");
-  const { buffer } = await file.read(Buffer.alloc(command.length), 0, command.length, 0);
-  // Without its backslash, it is a comment for all of them.
-  if (buffer.toString() === command) await file.write(" ", command.indexOf("\\"));
-}
-
-/** An empty folder would empty the environment too. */
-async function requireContent(site: Site): Promise<void> {
-  requireSiteFolder(site);
-  const names = await readdir(site.paths.webRoot);
-  if (names.every((name) => name.startsWith("."))) throw new Error(`The site "${site.name}" has no files to push.`);
 }
 
 function describeState({ installName, hasNewFiles, database }: PushState): string {

@@ -2,8 +2,11 @@ import { createReadStream } from "node:fs";
 import type { ReadEntry, TarReader } from "tar";
 import { decodeTarNames } from "./decodeTarNames.ts";
 
-/** Opens an archive that may be compressed. Fails while reading if it is damaged. */
-export async function openTar(path: string, onRead: (length: number) => void = () => {}): Promise<TarReader> {
+/** Opens an archive that may be compressed, by its path or while it arrives. Fails while reading if it is damaged. */
+export async function openTar(
+  source: string | AsyncIterable<Uint8Array>,
+  onRead: (length: number) => void = () => {},
+): Promise<TarReader> {
   const tar = await import("tar");
   const codecs = tar.zlibCodecs().map((codec) => ({
     ...codec,
@@ -12,7 +15,8 @@ export async function openTar(path: string, onRead: (length: number) => void = (
       return { writable, readable: readable.pipeThrough(decodeTarNames(tar)) };
     },
   }));
-  return new tar.TarReader(readFile(path, onRead), { strict: true, codecs });
+  const input = typeof source === "string" ? readFile(source, onRead) : source;
+  return new tar.TarReader(input, { strict: true, codecs });
 }
 
 async function* readFile(path: string, onRead: (length: number) => void): AsyncGenerator<Uint8Array> {

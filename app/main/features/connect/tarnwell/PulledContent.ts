@@ -1,0 +1,122 @@
+import { existsSync, type Stats, lstatSync, mkdirSync, realpathSync, renameSync, rmdirSync, unlinkSync } from "node:fs";
+import { dirname, join, sep } from "node:path";
+import { setImmediate } from "node:timers/promises";
+import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
+import { moveOnto } from "../../../../node/files/putInPlace.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
+import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import { resolveInside } from "../../../sites/importers/archives/resolveInside.ts";
+import { holds } from "../../../sites/registry/siteFolders.ts";
+import { manifestExcludedFiles } from "../manifests/manifestExcludedFiles.ts";
+import { manifestProtectedPatterns } from "../manifests/manifestProtectedPathsConfig.ts";
+
+const stepsMs = 10;
+
+/** What a pull has brought into a folder of its own, and what it changes in the site's public folder. */
+export class PulledContent {
+  readonly #source: string;
+  readonly #target: string;
+  readonly #instructions: SyncInstructions;
+  readonly #keepsNewer: boolean;
+  /** Folders of the site on whose way there is no link any more. */
+  readonly #ownFolders = new Set<string>();
+  #nextPauseMs = 0;
+
+  /**
+   * Throws if the instructions name a place outside the public folder. With `keepsNewer`, files stay that people have
+   * edited since they were listed.
+   */
+  constructor(source: string, publicFolder: string, instructions: SyncInstructions, keepsNewer: boolean) {
+    this.#source = source;
+    this.#target = publicFolder;
+    this.#instructions = instructions;
+    this.#keepsNewer = keepsNewer;
+    for (const path of Object.values(instructions).flat()) resolveInside(publicFolder, path);
+  }
+
+  /** Throws if nothing has come of all that was asked for. Some files may have gone since they were listed. */
+  requireContent(): void {
+    const { add, ln } = this.#instructions;
+    const hasCome = (path: string) => findItem(join(this.#source, path));
+    if (add.length + ln.length > 0 && ![...add, ...ln].some(hasCome)) throw new Error("Tarnwell has sent no files.");
+  }
+
+  /** Call this in a change of the site, which puts everything back after a failure. */
+  async bringIn(): Promise<void> {
+    const { add, ln, mkdir: folders, rm: removed } = this.#instructions;
+    await this.#remove(removed);
+    for (const path of folders) mkdirSync(await this.#open(path), { recursive: true });
+    for (const path of [...add, ...ln]) await this.#place(path);
+  }
+
+  /** Only what is listed: a folder stays while it holds anything else, such as a repository. */
+  async #remove(paths: string[]): Promise<void> {
+    const folders: string[] = [];
+    for (const path of paths) {
+      if (manifestExcludedFiles.covers(path) || manifestProtectedPatterns.hasMatch(path)) continue;
+      const place = await this.#open(path);
+      const found = findItem(place);
+      if (found?.isDirectory()) folders.push(place);
+      else if (found) unlinkSync(place);
+    }
+    // Those that lie in others come after them in the list.
+    for (const folder of folders.toReversed()) {
+      try {
+        rmdirSync(folder);
+      } catch (error) {
+        if (!hasCode(error, "ENOTEMPTY", "EEXIST")) throw error;
+      }
+    }
+  }
+
+  async #place(path: string): Promise<void> {
+    const source = join(this.#source, path);
+    const found = findItem(source);
+    if (!found) return;
+    const place = await this.#open(path);
+    if (found.isDirectory()) {
+      if (findItem(place)?.isFile()) unlinkSync(place);
+      mkdirSync(place, { recursive: true });
+      return;
+    }
+    if (this.#keepsNewer && toSeconds(findItem(place)) > toSeconds(found)) return;
+    try {
+      renameSync(source, place);
+    } catch {
+      // Its folder is missing, or on Windows another program looks into the file.
+      mkdirSync(dirname(place), { recursive: true });
+      await moveOnto(source, place);
+    }
+  }
+
+  async #open(path: string): Promise<string> {
+    // Each step is short, and waiting for each would take ten times as long. But windows have questions meanwhile.
+    if (performance.now() > this.#nextPauseMs) {
+      await setImmediate();
+      this.#nextPauseMs = performance.now() + stepsMs;
+    }
+    const place = resolveInside(this.#target, path);
+    await this.#leaveLinks(dirname(place));
+    return place;
+  }
+
+  /**
+   * People link folders to where they work on them. There nothing would put back what a pull changes, so the site gets a
+   * folder of its own with the same content.
+   */
+  async #leaveLinks(folder: string): Promise<void> {
+    if (!folder.startsWith(this.#target + sep) || this.#ownFolders.has(folder)) return;
+    await this.#leaveLinks(dirname(folder));
+    this.#ownFolders.add(folder);
+    if (!findItem(folder)?.isSymbolicLink()) return;
+    const linked = existsSync(folder) && realpathSync(folder);
+    unlinkSync(folder);
+    // A folder can't hold a copy of itself.
+    if (linked && !holds(linked, folder)) await copyDirectory(linked, folder);
+  }
+}
+
+/** Archives have no smaller units. */
+const toSeconds = (file: Stats | undefined) => Math.floor((file?.mtimeMs ?? 0) / 1000);
+
+const findItem = (path: string) => lstatSync(path, { throwIfNoEntry: false });

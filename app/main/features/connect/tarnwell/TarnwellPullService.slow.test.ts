@@ -1,0 +1,319 @@
+import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import { gunzipSync, gzipSync } from "node:zlib";
+import { create, WriteEntry } from "tar";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { Route } from "../../../../../test/standIns/StandIn.ts";
+import type { SenderEvent } from "../../../../shell/shell.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import { TarnwellPullService } from "./TarnwellPullService.ts";
+import { HostedPair, readFolder } from "./testing/HostedPair.ts";
+
+vi.setConfig({ testTimeout: 30_000 });
+
+const migrationRoute = "GET olderHosting/api/v2/:kind/:site/partial_migrations/:migration";
+const archiveRoute = "GET archives/:migration/archive";
+
+let pair: HostedPair;
+let pulls: TarnwellPullService;
+
+beforeAll(async () => {
+  pair = await HostedPair.start();
+  pulls = new TarnwellPullService(pair.services);
+});
+beforeEach(() => {
+  rmSync(join(pair.remotePath, "wp-content"), { recursive: true });
+  pair.writeRemote({ "wp-content/themes/own/style.css": "new!", "wp-content/uploads/hours.txt": "From six" });
+  writeFileSync(pair.remoteDatabase, "INSERT INTO wp_posts VALUES ('Remote')");
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  pair.outside.olderHosting.behave();
+  pair.outside.olderHosting.failsMigrations = false;
+  for (const list of [pair.banners, pair.fixture.news, pair.fixture.trashed]) list.length = 0;
+});
+afterAll(() => pair.close());
+
+const error = (siteID: string, reason: string) => ({
+  siteID,
+  id: "pulling-error",
+  message: expect.stringMatching(
+    new RegExp(`${reason}.*Your site on this computer is as it was before\\.$`, "s"),
+  ) as string,
+});
+
+test("a site gets all that differs, and keeps what no list names", async () => {
+  const site = pair.addSite("whole");
+  pair.writeLocal(site, {
+    "wp-content/themes/gone/style.css": "old",
+    "wp-content/themes/kept/style.css": "old",
+    "wp-content/themes/kept/.git/HEAD": "mine",
+    "wp-content/uploads/own.jpg": "mine",
+  });
+  pair.writeRemote({ "wp-content/new/page.php": "new", ".htaccess": "RewriteEngine On" });
+  pair.writeRemote({ "wp-content/object-cache.php": "of the server" });
+  mkdirSync(join(pair.remotePath, "wp-content/empty"));
+  symlinkSync("page.php", join(pair.remotePath, "wp-content/new/link.php"));
+  await pulls.pullToSite(pair.describeTransfer(site));
+  expect(pair.banners).toEqual([
+    {
+      siteID: "whole",
+      id: "site-pulled",
+      title: "Pull complete!",
+      message: "Candle Works has been successfully pulled from Tarnwell.",
+    },
+  ]);
+  expect(pair.read(site).database).toBe("INSERT INTO wp_posts VALUES ('Remote')");
+  const files = Object.entries(readFolder(site.paths.webRoot)).filter(([, text]) => text !== "folder");
+  expect(Object.fromEntries(files)).toEqual({
+    ".htaccess": "RewriteEngine On",
+    "wp-config.php": expect.stringContaining("$table_prefix = 'wp_';") as string,
+    "wp-includes/version.php": "<?php",
+    "wp-content/themes/own/style.css": "new!",
+    "wp-content/themes/kept/.git/HEAD": "mine",
+    "wp-content/new/page.php": "new",
+    "wp-content/new/link.php": "-> page.php",
+    "wp-content/uploads/hours.txt": "From six",
+    "wp-content/uploads/own.jpg": "mine",
+  });
+  expect(readFolder(site.paths.webRoot)).toHaveProperty("wp-content/empty", "folder");
+  expect(new Set(pair.fixture.news)).toEqual(
+    new Set(["pulling_request_backup", "pulling", "pulling_finalizing", "running"].map((status) => `whole ${status}`)),
+  );
+  expect(pair.services.connectHistory.getEvents("whole")).toMatchObject([
+    { direction: "pull", environment: "production", remoteInstallName: "Candle Works" },
+  ]);
+});
+
+test("a database comes alone, and chosen files leave the database as it is", async () => {
+  const site = pair.addSite("parts");
+  const before = pair.read(site);
+  await pulls.pullToSite(pair.describeTransfer(site, { environment: "staging", dbOnly: true }));
+  expect(pair.banners).toMatchObject([{ id: "site-pulled", message: expect.stringMatching(/^Candle Works has/) }]);
+  const { database, ...files } = pair.read(site);
+  expect(database).toContain("staging.candleworks");
+  expect(files).toMatchObject({ "app/public/wp-content/themes/own/style.css": "old" });
+
+  const manifest = await pair.services.connectManifestTarnwell.create(7, "pull", "12", "production", "parts", true);
+  expect(manifest.manifestRequestToken).toBe(7);
+  const { partialMigrationID = "" } = manifest.response as { partialMigrationID?: string };
+  const request = { ...pair.describeTransfer(site, { includeSql: false }), partialMigrationID };
+  const none = { add: [], rm: [], ln: [], mkdir: [] };
+  const hours = "wp-content/uploads/hours.txt";
+  await pulls.pull({ ...request, syncInstructions: { ...none, add: [`./${hours}`] } });
+  const expected: Record<string, string | undefined> = {
+    ...before,
+    database,
+    "app/public/wp-config.php": expect.any(String) as string,
+    "app/public/wp-content/uploads": "folder",
+    [`app/public/${hours}`]: "From six",
+  };
+  expect(pair.read(site)).toEqual(expected);
+  // There is nothing to pack.
+  await pulls.pull({ ...request, syncInstructions: { ...none, rm: [`./${theme}`] } });
+  delete expected[`app/public/${theme}`];
+  expect(pair.read(site)).toEqual(expected);
+});
+
+test.each([
+  [true, "new!"],
+  [false, "edited"],
+])("a file that was edited since it was listed is replaced only if all are wanted: %s", async (fullSync, expected) => {
+  const site = pair.addSite(`edited-${fullSync}`);
+  pair.fixture.messages.on("updateSiteStatus", (_event, id: string, status: string) => {
+    if (id !== site.id || status !== "pulling") return;
+    pair.writeLocal(site, { [theme]: "edited" });
+    utimesSync(join(site.paths.webRoot, theme), new Date(), Date.now() / 1000 + 60);
+  });
+  utimesSync(join(site.paths.webRoot, theme), 0, 0);
+  await pulls.pullToSite(pair.describeTransfer(site, { fullSync }));
+  expect(pair.read(site)[`app/public/${theme}`]).toBe(expected);
+});
+
+test("what a site links to from elsewhere is left alone", async () => {
+  const site = pair.addSite("linked");
+  const repository = join(pair.fixture.folder, "repository");
+  pair.fixture.write({ [join(repository, "style.css")]: "my own", [join(repository, "old.css")]: "" });
+  const theme = join(site.paths.webRoot, "wp-content/themes/own");
+  rmSync(theme, { recursive: true });
+  symlinkSync(repository, theme);
+  await pulls.pullToSite(pair.describeTransfer(site, { includeSql: false }));
+  expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  expect(readFolder(repository)).toEqual({ "style.css": "my own", "old.css": "" });
+  expect(readFolder(theme)).toEqual({ "style.css": "new!" });
+});
+
+async function pack(...entries: WriteEntry[]): Promise<Buffer> {
+  return await buffer(create({ gzip: true }, entries));
+}
+
+const theme = "wp-content/themes/own/style.css";
+const dump = new WriteEntry({ path: ".connect-pull.sql" }, "INSERT");
+
+/** What goes wrong, and what people read. */
+const failures: [what: string, arrange: () => unknown, reason: string][] = [
+  ["an index without files", () => misbehave("GET archives/:migration/index", "{}"), "list of files can't be read"],
+  ["an empty index", () => misbehave("GET archives/:migration/index", '{"files":[]}'), "lists no files"],
+  ["a refused manifest", () => misbehave("PUT archives/:migration/manifest", "", 403), "HTTP 403"],
+  ["a migration that fails", () => (pair.outside.olderHosting.failsMigrations = true), "reports that it has failed"],
+  ["a refused archive", () => misbehave(archiveRoute, "", 404), "HTTP 404"],
+  ["an archive that is cut", () => pair.outside.olderHosting.misbehave(archiveRoute, "cut"), "can't be used"],
+  ["half an archive", async () => misbehave(archiveRoute, (await pack(dump)).subarray(0, 60)), "can't be used"],
+  [
+    "half an archive without compression",
+    async () =>
+      misbehave(archiveRoute, gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"))).subarray(0, 1537)),
+    "can't be used",
+  ],
+  ["an empty archive", () => misbehave(archiveRoute, ""), "can't be used"],
+  ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be used"],
+  ["an archive without the files", async () => misbehave(archiveRoute, await pack(dump)), "has sent no files"],
+  [
+    "an archive without the database",
+    async () => misbehave(archiveRoute, await pack(new WriteEntry({ path: theme }, "new"))),
+    "has sent no database",
+  ],
+  [
+    "an empty database",
+    async () =>
+      misbehave(
+        archiveRoute,
+        await pack(new WriteEntry({ path: theme }, "new"), new WriteEntry({ path: ".connect-pull.sql" }, "")),
+      ),
+    "is empty",
+  ],
+  [
+    "a name outside",
+    async () => misbehave(archiveRoute, await pack(new WriteEntry({ path: "../../outside.php" }, "new"))),
+    "can't be used",
+  ],
+  [
+    "a link outside",
+    async () =>
+      misbehave(
+        archiveRoute,
+        await pack(new WriteEntry({ path: theme, type: "SymbolicLink", linkpath: "../../../../../../outside" })),
+      ),
+    "can't be used",
+  ],
+  [
+    "a failed import",
+    () => vi.spyOn(pair.services, "importSQLFile").mockRejectedValue(new Error("Unknown table")),
+    "Unknown table",
+  ],
+  [
+    "a full disk at the very end",
+    () =>
+      vi
+        .spyOn(pair.services.changeSiteDomain, "changeSiteDomainToHost")
+        .mockRejectedValue(new Error("ENOSPC: no space left on device, write")),
+    "The disk is full",
+  ],
+];
+
+const misbehave = (route: Route, body: string | Buffer, status = 200) =>
+  pair.outside.olderHosting.misbehave(route, { status, body });
+
+test.each(failures)("after %s, the site is as it was", async (what, arrange, reason) => {
+  const id = what.replace(/\W/g, "");
+  const site = pair.addSite(id);
+  pair.writeLocal(site, { "wp-content/themes/gone/style.css": "old" });
+  const before = pair.read(site);
+  await arrange();
+  await pulls.pullToSite(pair.describeTransfer(site));
+  expect(pair.banners).toMatchObject([error(id, reason)]);
+  expect(pair.read(site)).toEqual(before);
+  expect([pair.fixture.news.at(-1), pair.fixture.running.has(id)]).toEqual([`${id} running`, true]);
+});
+
+test.each(["add", "ln", "mkdir", "rm"])("instructions can't reach outside the site: %s", async (operation) => {
+  const site = pair.addSite(`outside-${operation}`);
+  const before = pair.read(site);
+  const { partialMigrationID } = await pair.services.connectManifestTarnwell.compare({
+    ...pair.describeTransfer(site),
+    direction: "pull",
+    siteId: site.id,
+  });
+  const syncInstructions: SyncInstructions = { add: [], ln: [], mkdir: [], rm: [], [operation]: ["./../../x"] };
+  await pulls.pull({ ...pair.describeTransfer(site), partialMigrationID, syncInstructions });
+  expect(pair.banners).toMatchObject([error(site.id, "outside")]);
+  expect(pair.read(site)).toEqual(before);
+});
+
+/** Cancels like a button in a window. */
+const press = (channel: string) => pair.fixture.messages.raise(channel, {} as SenderEvent, []);
+const cancelPull = (site: Site) => press(`pullService.cancel.${site.id}`);
+
+/** When people cancel. The request before it waits for its answer. */
+const moments: [string, Route][] = [
+  ["the platform lists files", migrationRoute],
+  ["the archive arrives", archiveRoute],
+];
+
+test.each(moments)("a pull that is cancelled while %s changes nothing", async (moment, route) => {
+  const site = pair.addSite(moment.replaceAll(" ", ""));
+  const before = pair.read(site);
+  pair.outside.olderHosting.requests.length = 0;
+  pair.outside.olderHosting.misbehave(route, { delayMs: 300 });
+  const pulled = pulls.pullToSite(pair.describeTransfer(site));
+  await vi.waitFor(() => expect(pair.outside.olderHosting.listRequests(route)).not.toEqual([]), 10_000);
+  cancelPull(site);
+  await pulled;
+  expect([pair.banners, pair.fixture.news.at(-1)]).toEqual([[], `${site.id} running`]);
+  expect(pair.read(site)).toEqual(before);
+});
+
+test.each([
+  ["people cancel its pull", cancelPull, [{ site: { id: "new0" }, trashFiles: true }]],
+  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), undefined],
+])("a site that was made for a pull goes to the trash only if %s", async (_when, cancel, deletion) => {
+  const site = pair.addSite(deletion ? "new0" : "new1");
+  const deleteSite = vi.spyOn(pair.services.deleteSite, "deleteSite").mockResolvedValue();
+  vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
+    cancel(site);
+    await new Promise(setImmediate);
+    expect(deleteSite).not.toHaveBeenCalled();
+  });
+  await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
+  expect(deleteSite.mock.lastCall).toEqual(deletion);
+  expect(pair.banners).toEqual([]);
+});
+
+test("several at once don't disturb each other", async () => {
+  const sites = ["first", "second", "third"].map((id) => pair.addSite(id));
+  const before = pair.read(sites[1]!);
+  const pulled = Promise.all(sites.map((site) => pulls.pullToSite(pair.describeTransfer(site))));
+  cancelPull(sites[1]!);
+  await pulled;
+  expect(pair.banners.map(({ siteID, id }) => `${siteID} ${id}`).toSorted()).toEqual([
+    "first site-pulled",
+    "third site-pulled",
+  ]);
+  for (const site of [sites[0]!, sites[2]!]) {
+    expect(pair.read(site)).toMatchObject({
+      [`app/public/${theme}`]: "new!",
+      database: expect.stringContaining("Remote"),
+    });
+  }
+  expect(pair.read(sites[1]!)).toEqual(before);
+  // Both sides are alike now, also in the times of their files.
+  const comparison = { ...pair.describeTransfer(sites[0]!), direction: "pull", siteId: "first" } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions).toEqual({ add: [], rm: [], ln: [], mkdir: [] });
+});
+
+test("a manifest that is cancelled has a token that nobody waits for", async () => {
+  pair.addSite("listed");
+  const { connectManifestTarnwell } = pair.services;
+  pair.outside.olderHosting.misbehave(migrationRoute, { delayMs: 100 });
+  const reply = connectManifestTarnwell.create(1, "push", "12", "production", "listed");
+  press("manifestService.listed.cancel");
+  expect(await reply).toEqual({ manifestRequestToken: -1, response: {} });
+  expect(press("manifestService.listed.cancel")).toBe(false);
+  expect(await connectManifestTarnwell.create(2, "up" as "push", "12", "production", "listed")).toEqual({
+    manifestRequestToken: 2,
+    response: { errorCode: "error-indexing", details: expect.stringContaining("Invalid connectDirection") as string },
+  });
+});

@@ -1,0 +1,192 @@
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { ConnectDirection } from "../../../../shared/constants/connect.ts";
+import { updateHostConnectionRemoteSite } from "../../../../shared/helpers/hostConnections.ts";
+import type { Logger } from "../../../../shared/logging.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
+import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
+import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
+import type { ResourceSite } from "../../../accounts/tarnwell/resources.ts";
+import { requireHttps } from "../../../platform/downloads/DownloaderQueue.ts";
+import { runWorker } from "../../../platform/workers/runWorker.ts";
+import { findSite } from "../../../sites/registry/findSite.ts";
+import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
+import { dumpForHosting } from "../dumpForHosting.ts";
+import { requireContent } from "../requireContent.ts";
+import { showTransfer } from "../showTransfer.ts";
+import { requireTablePrefix } from "../veltrane/installNames.ts";
+import { Cancellation } from "./Cancellation.ts";
+import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
+import { ConnectUploadError } from "./ConnectUploadError.ts";
+import { openRemoteSite } from "./openRemoteSite.ts";
+import { renameTablePrefix } from "./renameTablePrefix.ts";
+import { tellFailure, tellSuccess } from "./tellEnd.ts";
+import type { UploadJob, UploadResult } from "./uploadArchiveWorker.ts";
+import { WordPressVersions } from "./WordPressVersions.ts";
+
+type Collaborators = Pick<
+  AccountsFloor & SitesFloor,
+  | "addIpcAsyncListener"
+  | "configTemplates"
+  | "desktopShell"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteChanges"
+  | "siteData"
+  | "siteDatabase"
+  | "siteProcessManager"
+  | "siteProgress"
+  | "tarnwellAPI"
+  | "vuzererorServices"
+  | "wpCli"
+> & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
+
+/** What to push, and what the platform has prepared for it. */
+type Choice = Pick<TarnwellDezorOzizArgs, "partialMigrationID" | "syncInstructions">;
+
+const workerPath = fileURLToPath(new URL("./uploadArchiveWorker.ts", import.meta.url));
+/** All others are refusals, such as that of an address whose time is over. */
+const lastAcceptedStatus = 202;
+
+/** Sends files and the database of a local site to the older hosting platform, which then does the rest itself. */
+export class TarnwellPushService {
+  readonly #services: Collaborators;
+  readonly #logger: Logger;
+  readonly #versions: WordPressVersions;
+
+  constructor(services: Collaborators) {
+    this.#services = services;
+    this.#logger = services.orvelLogger.child({ thread: "main", class: "TarnwellPushService" });
+    this.#versions = new WordPressVersions(services);
+  }
+
+  listen(): void {
+    this.#services.addIpcAsyncListener("pushService:push", (request) => this.push(request));
+    this.#services.addIpcAsyncListener("pushService:push-to-site", (request) => this.pushToSite(request));
+  }
+
+  /** Pushes chosen files. Answers when all has ended, and people have been told how. */
+  async push(request: TarnwellDezorOzizArgs): Promise<void> {
+    await this.#push(request, async () => request);
+  }
+
+  /** Pushes all that differs. Answers when all has ended, and people have been told how. */
+  async pushToSite(request: TarnwellPushPullSiteArgs): Promise<void> {
+    const { connectManifestTarnwell, tarnwellAPI } = this.#services;
+    await this.#push(request, async (site, signal) => {
+      // A staging copy may be older than the site that it will become.
+      if (!(await this.#versions.check(site, tarnwellAPI.site(request.tarnwellSiteID)))) return undefined;
+      signal.throwIfAborted();
+      if (!request.dbOnly) await requireContent(site);
+      const comparison = { ...request, direction: ConnectDirection.PUSH, siteId: site.id };
+      return await connectManifestTarnwell.compare(comparison, signal);
+    });
+  }
+
+  async #push(
+    request: TarnwellPushPullSiteArgs,
+    choose: (site: Site, signal: AbortSignal) => Promise<Choice | undefined>,
+  ): Promise<void> {
+    const { desktopShell, siteData } = this.#services;
+    const site = findSite(siteData, request.localSite.id);
+    using cancellation = new Cancellation(desktopShell, getCancelChannel(site));
+    const { signal } = cancellation;
+    let outcome = "Nothing has changed on Tarnwell.";
+    try {
+      await showTransfer(this.#services, site, "pushing_preparing", async () => {
+        const { environment, tarnwellSiteID } = request;
+        siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
+        const choice = await choose(site, signal);
+        // People have been told what has to be done first.
+        if (!choice) return;
+        await this.#upload(request, choice, signal);
+        signal.throwIfAborted();
+        cancellation[Symbol.dispose]();
+        outcome = "Tarnwell may have begun to change the site there.";
+        await this.#startRemote(site, request, choice);
+      });
+    } catch (error) {
+      if (signal.aborted) return;
+      const failure = { siteId: site.id, direction: ConnectDirection.PUSH, error, outcome };
+      tellFailure(this.#services, this.#logger, failure);
+    }
+  }
+
+  async #upload(
+    request: TarnwellPushPullSiteArgs,
+    { partialMigrationID, syncInstructions }: Choice,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const { siteChanges, siteData, siteProgress, tarnwellAPI } = this.#services;
+    const { includeSql = false, localSite } = request;
+    if (!includeSql && Object.values(syncInstructions).flat().length === 0) throw new Error("Nothing to push!");
+    const site = findSite(siteData, localSite.id);
+    const remoteSite = openRemoteSite(tarnwellAPI, request);
+    const { archive_url: url } = await remoteSite.partialMigration(partialMigrationID).get();
+    if (!url) throw new Error("Tarnwell has no place for the archive.");
+    requireHttps(url);
+    // The dump never lies where the web server could show it.
+    await siteChanges.prepare(site, async (folder) => {
+      siteChanges.requireWhole(site);
+      const dump = includeSql ? join(folder, "dump.sql") : undefined;
+      if (dump) await this._exportDB(site, remoteSite, dump);
+      signal.throwIfAborted();
+      const message = {
+        label: "Uploading to Tarnwell",
+        showCancel: true,
+        cancelText: "Cancel push",
+        onCancelIPCEvent: getCancelChannel(site),
+      };
+      const publicFolder = site.paths.webRoot;
+      const job: UploadJob = { url, publicFolder, syncInstructions, dump, siteId: site.id, message };
+      const send = () => runWorker<UploadResult>(workerPath, job, {}, signal);
+      const { status, statusMessage } = await siteProgress.during(
+        site.id,
+        "pushing_v2",
+        { ...message, stripes: true },
+        send,
+      );
+      if (status > lastAcceptedStatus) throw new ConnectUploadError(status, statusMessage);
+    });
+  }
+
+  /** Writes the database with the names that its tables have on the platform. */
+  async _exportDB(site: Site, remoteSite: ResourceSite, file: string): Promise<void> {
+    const { siteDatabase } = this.#services;
+    const { wordpress } = await remoteSite.get();
+    const newPrefix = requireTablePrefix(wordpress.db_prefix);
+    let oldPrefix = "";
+    let prefixes: string[] = [];
+    await dumpForHosting(this.#services, site, file, async () => {
+      oldPrefix = requireTablePrefix(await siteDatabase.getTablePrefix(site));
+      prefixes = (await siteDatabase.getTablePrefix(site, true, true)) as string[];
+    });
+    await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
+  }
+
+  /** From here on, the platform works by itself. */
+  async #startRemote(site: Site, request: TarnwellPushPullSiteArgs, { partialMigrationID }: Choice): Promise<void> {
+    const { siteProgress, tarnwellAPI } = this.#services;
+    const { environment, includeSql = false } = request;
+    const remoteSite = openRemoteSite(tarnwellAPI, request);
+    await siteProgress.during(site.id, "pushing_processing", undefined, async () => {
+      await this.#versions.upgradeRemote(site, remoteSite);
+      const start = { partial_migration: { status: "start", include_sql: includeSql } };
+      await remoteSite.partialMigration(partialMigrationID).update(start);
+    });
+    tellSuccess(this.#services, this.#logger, {
+      direction: ConnectDirection.PUSH,
+      environment,
+      remoteInstallName: remoteSite.metadata?.name,
+      banner: {
+        siteID: site.id,
+        id: "site-pushed",
+        title: "Push complete!",
+        message: `${site.name} is processing on Tarnwell.`,
+      },
+    });
+  }
+}
+
+const getCancelChannel = ({ id }: Site) => `ConnectV2.push.${id}.cancel`;

@@ -1,0 +1,40 @@
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { renameTablePrefix } from "./renameTablePrefix.ts";
+
+const definition = (name: string, referenced: string) => `CREATE TABLE \`${name}\` (
+  \`wp_flag\` int(11) DEFAULT 0,
+  PRIMARY KEY (\`wp_flag\`),
+  KEY \`wp_index\` (\`wp_flag\`),
+  CONSTRAINT \`wp_own\` FOREIGN KEY (\`wp_flag\`) REFERENCES \`${referenced}\` (\`wp_flag\`)
+) ENGINE=InnoDB;
+`;
+const view = (name: string) =>
+  `/*!50001 VIEW \`${name}list\` AS select \`${name}posts\`.\`wp_flag\` AS \`wp_flag\` from \`${name}posts\` */;\n`;
+
+test.each([
+  [definition("wp_orders", "wp_posts"), definition("shop$_orders", "shop$_posts")],
+  [definition("other", "wp_posts"), definition("other", "shop$_posts")],
+  [view("wp_"), view("shop$_")],
+  [
+    "INSERT INTO `wp_posts` VALUES (1,'In `wp_posts`: é',2);",
+    "INSERT INTO `shop$_posts` VALUES (1,'In `wp_posts`: é',2);",
+  ],
+  [
+    "(7,'wp_user_roles','a:1',1), (8,3,'wp_capabilities','')",
+    "(7,'shop$_user_roles','a:1',1), (8,3,'shop$_capabilities','')",
+  ],
+  ["(7,'wp_page_for_privacy_policy','3','yes')"],
+  ["(7,'siteurl','wp_',1)"],
+  // Of another site in the same database.
+  ["INSERT INTO `wp_2_options` VALUES (7,'wp_2_user_roles','a',1)"],
+])("%s", async (dump, expected = dump) => {
+  const folder = await mkdtemp(join(tmpdir(), "orvel-prefix-"));
+  const file = join(folder, "dump.sql");
+  await writeFile(file, dump);
+  await renameTablePrefix(file, { oldPrefix: "wp_", newPrefix: "shop$_", prefixes: ["wp_", "wp_2_", "old_"] });
+  expect(await readFile(file, "utf8")).toBe(expected);
+  await rm(folder, { recursive: true });
+});

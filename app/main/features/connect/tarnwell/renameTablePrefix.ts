@@ -1,0 +1,50 @@
+import { rewriteFile } from "../../../../node/files/replaceInFile.ts";
+import { replaceStream } from "../../../../node/files/replaceStream.ts";
+import { replaceInStatements } from "../../../sites/siteDatabase/replaceInStatements.ts";
+
+interface Renaming {
+  oldPrefix: string;
+  newPrefix: string;
+  /** Of all WordPress sites in the database. Those that only begin like the old one stay. */
+  prefixes: string[];
+}
+
+/** The end of a table's definition, or a name with what tells its kind. */
+const names = /\n\)|(\.|\bAS |\bREFERENCES |\bCREATE TABLE (?:IF NOT EXISTS )?)?`([^`\n]+)`/gi;
+/** Characters from the name of an option to the end of its value. */
+const longestRow = 75_000;
+
+/** Gives the tables of a dump another prefix, and the options and rights that WordPress names after them. */
+export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, prefixes }: Renaming): Promise<void> {
+  if (oldPrefix === newPrefix) return;
+  const longerPrefixes = prefixes.filter((prefix) => prefix !== oldPrefix && prefix.startsWith(oldPrefix));
+  const rests = longerPrefixes.map((prefix) => escape(prefix.slice(oldPrefix.length)));
+  const old = escape(oldPrefix) + (rests.length > 0 ? `(?!${rests.join("|")})` : "");
+
+  const oldTable = new RegExp(`^${old}(?=.)`);
+  let isInDefinition = false;
+  const renameTables = replaceInStatements({
+    pattern: names,
+    replace: (match, before = "", name = "") => {
+      if (!name) isInDefinition = false;
+      const beginsDefinition = /TABLE/i.test(before);
+      // All other names in a definition are those of columns and keys.
+      const isTable = beginsDefinition || /REFERENCES/i.test(before) || (!before && !isInDefinition);
+      if (beginsDefinition) isInDefinition = true;
+      return name && isTable ? `${before}\`${name.replace(oldTable, () => newPrefix)}\`` : match;
+    },
+  });
+  const option = new RegExp(
+    `(\\(\\d+,\\s*(?:\\d+,\\s*)?')${old}(?!page_for_privacy_policy|theme|template_part_area)(.*?',)`,
+    "g",
+  );
+  const renameOptions = replaceStream(
+    option,
+    (_match, before, rest) => `${String(before)}${newPrefix}${String(rest)}`,
+    // Whatever the encoding, all else stays byte for byte.
+    { encodingSrc: "latin1", encodingDest: "latin1", maxMatchLen: longestRow },
+  );
+  await rewriteFile(dump, [renameTables, renameOptions]);
+}
+
+const escape = (prefix: string) => prefix.replaceAll("$", String.raw`\$`);
