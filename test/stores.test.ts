@@ -300,7 +300,7 @@ test("the older hosting platform gets what is asked for, and connects a site at 
   sendIPCEvent("refreshSites", { shop: record("shop") });
   const requests: [string, Partial<TarnwellDezorOzizArgs>][] = [];
   for (const channel of ["pullService:pull-to-site", "pushService:push-to-site", "pushService:push"] as const) {
-    addIpcAsyncListener(channel, (request: TarnwellDezorOzizArgs) => void requests.push([channel, request]));
+    addIpcAsyncListener(channel, (request: TarnwellDezorOzizArgs) => requests.push([channel, request]) > 0);
   }
   const remoteRecord = { id: 12, staging_enabled: true, wordpress: {}, server: { php_version: "7.0.33" } };
   const remoteSite = new ConnectHostAdapterTarnwellRemoteSite(

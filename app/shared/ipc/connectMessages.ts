@@ -45,10 +45,10 @@ export interface ConnectRequests {
   ) => ConnectManifestReply;
   /**
    * Pushes and pulls with the older hosting platform. People are told how they end, and the history gets its entry: windows
-   * have nothing to do afterwards. Each answers when all has ended.
+   * have nothing to do afterwards. Each answers when all has ended, with whether it has worked.
    */
-  "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => void;
-  "pullService:pull": (request: TarnwellDezorOzizArgs) => void;
-  "pushService:push-to-site": (request: TarnwellPushPullSiteArgs) => void;
-  "pushService:push": (request: TarnwellDezorOzizArgs) => void;
+  "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => boolean;
+  "pullService:pull": (request: TarnwellDezorOzizArgs) => boolean;
+  "pushService:push-to-site": (request: TarnwellPushPullSiteArgs) => boolean;
+  "pushService:push": (request: TarnwellDezorOzizArgs) => boolean;
 }

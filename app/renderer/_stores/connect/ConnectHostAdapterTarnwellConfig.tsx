@@ -84,7 +84,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
         remoteSiteEnv: connectEnvironment,
       };
       await $site.saveToDisk($site.updateHostConnection(connection));
-      await ipcAsync("pullService:pull-to-site", request);
+      return await ipcAsync("pullService:pull-to-site", request);
     });
   }
 
@@ -144,7 +144,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
   async #transfer(
     direction: ConnectDirection,
     request: TarnwellPushPullSiteArgs & Partial<TarnwellDezorOzizArgs>,
-    start: () => Promise<void>,
+    start: () => Promise<boolean>,
   ): Promise<void> {
     const { syncInstructions, includeSql, environment, requiresProvisioning = false, localSite } = request;
     const record = analyticsV2.trackEventWithStatus(`v2_connect_${direction}`, {
@@ -157,8 +157,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     });
     record("start");
     try {
-      await start();
-      record("success");
+      record((await start()) ? "success" : "failure");
     } catch (error) {
       record("failure");
       // The new site has nothing else that people could do with it.

@@ -61,16 +61,16 @@ export class TarnwellPullService {
     this.#services.addIpcAsyncListener("pullService:pull-to-site", (request) => this.pullToSite(request));
   }
 
-  /** Pulls chosen files. Answers when all has ended, and people have been told how. */
-  async pull(request: TarnwellDezorOzizArgs): Promise<void> {
-    await this.#pull(request, async () => request);
+  /** Pulls chosen files. Answers when all has ended, and people have been told how: with true if it has worked. */
+  async pull(request: TarnwellDezorOzizArgs): Promise<boolean> {
+    return await this.#pull(request, async () => request);
   }
 
-  /** Pulls all that differs. Answers when all has ended, and people have been told how. */
-  async pullToSite(request: TarnwellPushPullSiteArgs): Promise<void> {
+  /** Pulls all that differs, and answers in the same way. */
+  async pullToSite(request: TarnwellPushPullSiteArgs): Promise<boolean> {
     const { connectManifestTarnwell, sendIPCEvent } = this.#services;
     sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
-    await this.#pull(request, async (site, signal) => {
+    return await this.#pull(request, async (site, signal) => {
       const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
       return await connectManifestTarnwell.compare(comparison, signal);
     });
@@ -79,7 +79,7 @@ export class TarnwellPullService {
   async #pull(
     request: TarnwellPushPullSiteArgs,
     choose: (site: Site, signal: AbortSignal) => Promise<Choice>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { desktopShell, siteChanges, siteData, siteProgress, siteProvisioner } = this.#services;
     const site = findSite(siteData, request.localSite.id);
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site.id));
@@ -99,12 +99,17 @@ export class TarnwellPullService {
         await this.#replaceContent(request, choice, remote.site, cancellation);
         this.#tellSuccess(site, environment, remote.name);
       });
+      return true;
     } catch (error) {
-      if (signal.aborted) return await this.#finishCancel(request, cancellation);
+      if (signal.aborted) {
+        await this.#finishCancel(request, cancellation);
+        return false;
+      }
       // Otherwise people have been told already where its old content is.
       const outcome = siteChanges.isWhole(site) ? "Your site on this computer is as it was before." : "";
       const failure = { siteId: site.id, direction: ConnectDirection.PULL, error, outcome };
       tellFailure(this.#services, this.#logger, failure);
+      return false;
     }
   }
 

@@ -66,15 +66,15 @@ export class TarnwellPushService {
     this.#services.addIpcAsyncListener("pushService:push-to-site", (request) => this.pushToSite(request));
   }
 
-  /** Pushes chosen files. Answers when all has ended, and people have been told how. */
-  async push(request: TarnwellDezorOzizArgs): Promise<void> {
-    await this.#push(request, async () => request);
+  /** Pushes chosen files. Answers when all has ended, and people have been told how: with true if it has worked. */
+  async push(request: TarnwellDezorOzizArgs): Promise<boolean> {
+    return await this.#push(request, async () => request);
   }
 
-  /** Pushes all that differs. Answers when all has ended, and people have been told how. */
-  async pushToSite(request: TarnwellPushPullSiteArgs): Promise<void> {
+  /** Pushes all that differs, and answers in the same way. */
+  async pushToSite(request: TarnwellPushPullSiteArgs): Promise<boolean> {
     const { connectManifestTarnwell, tarnwellAPI } = this.#services;
-    await this.#push(request, async (site, signal) => {
+    return await this.#push(request, async (site, signal) => {
       // A staging copy may be older than the site that it will become.
       if (!(await this.#versions.check(site, tarnwellAPI.site(request.tarnwellSiteID)))) return undefined;
       signal.throwIfAborted();
@@ -87,12 +87,13 @@ export class TarnwellPushService {
   async #push(
     request: TarnwellPushPullSiteArgs,
     choose: (site: Site, signal: AbortSignal) => Promise<Choice | undefined>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { desktopShell, siteData } = this.#services;
     const site = findSite(siteData, request.localSite.id);
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site));
     const { signal } = cancellation;
     let outcome = "Nothing has changed on Tarnwell.";
+    let isDone = false;
     try {
       await showTransfer(this.#services, site, "pushing_preparing", async () => {
         const { environment, tarnwellSiteID } = request;
@@ -105,12 +106,14 @@ export class TarnwellPushService {
         cancellation[Symbol.dispose]();
         outcome = "Tarnwell may have begun to change the site there.";
         await this.#startRemote(site, request, choice);
+        isDone = true;
       });
     } catch (error) {
-      if (signal.aborted) return;
+      if (signal.aborted) return false;
       const failure = { siteId: site.id, direction: ConnectDirection.PUSH, error, outcome };
       tellFailure(this.#services, this.#logger, failure);
     }
+    return isDone;
   }
 
   async #upload(
