@@ -160,9 +160,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       record((await start()) ? "success" : "failure");
     } catch (error) {
       record("failure");
-      // The new site has nothing else that people could do with it.
-      const tryAgain = requiresProvisioning ? () => void this.#transfer(direction, request, start) : undefined;
-      tellFailedTransfer(localSite.id, this.id, direction, error, tryAgain);
+      tellFailedTransfer(localSite.id, this.id, direction, error);
     }
   }
 }

@@ -213,9 +213,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
       }
     } catch (error) {
       record?.("failure");
-      // The new site has nothing else that people could do with it.
-      const tryAgain = requiresProvisioning ? () => void this._pushPullSite(transfer) : undefined;
-      tellFailedTransfer($site.id, this.id, connectDirection, error, tryAgain);
+      tellFailedTransfer($site.id, this.id, connectDirection, error);
     }
   }
 }
