@@ -165,9 +165,8 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     const { includeDatabase = false, requiresProvisioning = false, removedFiles, keepsNewerFiles } = transfer;
     let record: ((status: string) => void) | undefined;
     try {
-      const { install, primaryDomain } = await ConnectHostAdapterVelHostConfig.getInstallDetails(
-        remoteSite,
-        connectEnvironment,
+      const { install, primaryDomain } = await $site.$connect.waitFor(
+        ConnectHostAdapterVelHostConfig.getInstallDetails(remoteSite, connectEnvironment),
       );
       record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, {
         host: this.usageName,

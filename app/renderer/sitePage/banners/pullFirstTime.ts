@@ -17,7 +17,7 @@ export async function pullFirstTime($site: SiteStore, { $remoteSites }: ConnectS
   }
   sendIPCEvent("clearConnectBanners", $site.id);
   try {
-    const remoteSite = await $remoteSites.$site.requestRemoteSiteForConnection($site);
+    const remoteSite = await $site.$connect.waitFor($remoteSites.$site.requestRemoteSiteForConnection($site));
     const environment = $site.siteDataRemoteSiteEnv as ConnectEnvironment;
     hostAdapter.pullSiteNew($site.siteData.toJSON(), remoteSite, environment, true);
   } catch (error) {

@@ -95,18 +95,24 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
     () => isStillEmpty(site!),
     "sitePulled",
   );
-  const emptyBanner = { siteID, id: "nothing-pulled" };
-  const pull = useEffectEvent(() => {
-    board.clear(emptyBanner);
-    const $site = $sites.getSiteStoreBySiteId(siteID);
-    if ($site) void pullFirstTime($site, $connect);
-  });
+  const $site = $sites.getSiteStoreBySiteId(siteID);
+  const { isWaiting = false, hostAdapter } = $site?.$connect ?? {};
+  const pull = useEffectEvent(() => $site && void pullFirstTime($site, $connect));
   useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
-  useBanner(board, isEmpty, {
-    ...emptyBanner,
+  useBanner(board, isEmpty && isWaiting, {
+    siteID,
+    id: "waiting-for-host",
+    title: `Waiting for ${hostAdapter?.name}.`,
+    message: "The pull begins as soon as it answers.",
+    variant: "neutral",
+  });
+  useBanner(board, isEmpty && !isWaiting, {
+    siteID,
+    id: "nothing-pulled",
     title: "This site is still empty.",
     message: "Nothing has been pulled into it yet.",
-    variant: "error",
+    // After a failure, its reason comes first.
+    variant: "warning",
     buttonText: "Pull",
     buttonOnClick: () => board.pullAgain?.(),
   });
