@@ -51,8 +51,15 @@ test("sites of both platforms are listed and searched, and a platform that fails
   await openRemoteSites();
   await remoteSite("Harbour Bakery").waitFor();
   await mainWindow.getByText("We had trouble loading sites from Tarnwell.").waitFor();
-  outside.olderHosting.behave();
+  const listRequests = () => outside.olderHosting.listRequests("GET olderHosting/api/v2/sites");
+  const { length } = listRequests();
   await button("Retry").click();
+  await expect.poll(() => listRequests().length).toBeGreaterThan(length);
+  await button("Retry").waitFor();
+  outside.olderHosting.behave();
+  // The page asks anew when it opens, and then nothing is wrong any more.
+  await mainWindow.getByRole("link", { name: "Cloud storage" }).click();
+  await openRemoteSites();
   await remoteSite("Candle Works").waitFor();
   expect(await button("Retry").count()).toBe(0);
 

@@ -30,6 +30,8 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
       accountId: remoteSite.accountId,
       remoteSiteId: remoteSite.id,
       remoteSiteEnv: environment,
+      // The files alone make no site, if people have to pull again.
+      database: true,
     };
     const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" }, connection);
     setIsSubmitting(false);
