@@ -76,16 +76,14 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       requiresProvisioning: !isExistingLocalSite,
     };
     const $site = this.#connect.getSiteStore(site);
-    void this.#transfer(ConnectDirection.PULL, request, async () => {
-      const connection = {
-        ...remoteSite.meta.user,
-        accountId: remoteSite.accountId,
-        remoteSiteId: remoteSite.id,
-        remoteSiteEnv: connectEnvironment,
-      };
-      await $site.saveToDisk($site.updateHostConnection(connection));
-      return await ipcAsync("pullService:pull-to-site", request);
-    });
+    const connection = {
+      ...remoteSite.meta.user,
+      accountId: remoteSite.accountId,
+      remoteSiteId: remoteSite.id,
+      remoteSiteEnv: connectEnvironment,
+    };
+    const pull = () => ipcAsync("pullService:pull-to-site", request);
+    void this.#transfer(ConnectDirection.PULL, request, () => $site.connectFor(connection, pull));
   }
 
   pullSite(options: TarnwellSiteOptions): void {

@@ -182,19 +182,8 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
         environmentName: install.name,
       });
       record("start");
-      if (!transfer.skipHostConnectionUpdate) {
-        const connection = {
-          hostId: this.id,
-          userId: this.userId,
-          accountId: remoteSite.accountId,
-          remoteSiteId: remoteSite.id,
-          remoteSiteEnv: connectEnvironment,
-        };
-        await $site.saveToDisk($site.updateHostConnection(connection));
-      }
-      const hasWorked = await ipcAsync(
-        connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push",
-        {
+      const request = () =>
+        ipcAsync(connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push", {
           includeSql: includeDatabase,
           veltraneSiteId: remoteSite.id,
           veltraneInstallName: install.name,
@@ -204,8 +193,14 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
           requiresProvisioning,
           environment: connectEnvironment,
           ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
-        },
-      );
+        });
+      const connection = {
+        ...remoteSite.meta.user,
+        accountId: remoteSite.accountId,
+        remoteSiteId: remoteSite.id,
+        remoteSiteEnv: connectEnvironment,
+      };
+      const hasWorked = await (transfer.skipHostConnectionUpdate ? request() : $site.connectFor(connection, request));
       record(hasWorked ? "success" : "failure");
       if (hasWorked) {
         await saveConnectEvent($site.id, connectDirection, connectEnvironment, remoteSite.remoteSiteName);
