@@ -95,24 +95,23 @@ export class AddSiteService {
    */
   addSiteForPull(newSiteInfo: NewSiteInfo, connection: HostConnection): Promise<Site> {
     const { router, sendIPCEvent, siteProgress, siteProvisioner } = this.#services;
-    return this.#turns.run("add", () =>
-      makeSite(this.#services, {
-        createRecord: (id) => {
-          const site = this.#createRecord(id, newSiteInfo);
-          site.hostConnections = [connection];
-          return site;
-        },
-        fill: async (site, newPlaces) => {
-          await siteProvisioner.startNewSite(site, newPlaces);
-          await router.restart();
-        },
-        // The news is that the pull has worked.
-        announce: ({ id }) => {
-          sendIPCEvent("updateSiteStatus", id, "running");
-          siteProgress.show(id, undefined);
-        },
-      }),
-    );
+    // It doesn't wait for its turn, since people would have gone on to something else when its page opens.
+    return makeSite(this.#services, {
+      createRecord: (id) => {
+        const site = this.#createRecord(id, newSiteInfo);
+        site.hostConnections = [connection];
+        return site;
+      },
+      fill: async (site, newPlaces) => {
+        await siteProvisioner.startNewSite(site, newPlaces);
+        await router.restart();
+      },
+      // The news is that the pull has worked.
+      announce: ({ id }) => {
+        sendIPCEvent("updateSiteStatus", id, "running");
+        siteProgress.show(id, undefined);
+      },
+    });
   }
 
   finishAddingSite(site: Site): void {

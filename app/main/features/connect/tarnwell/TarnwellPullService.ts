@@ -71,7 +71,8 @@ export class TarnwellPullService {
   /** Pulls all that differs, and answers in the same way. */
   async pullToSite(request: TarnwellPushPullSiteArgs): Promise<boolean> {
     const { connectManifestTarnwell, sendIPCEvent } = this.#services;
-    sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
+    // People have seen the page of a new site already, and may have gone on.
+    if (!request.requiresProvisioning) sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
     return await this.#pull(request, async (site, signal) => {
       const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
       return await connectManifestTarnwell.compare(comparison, signal);
