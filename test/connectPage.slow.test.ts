@@ -51,10 +51,15 @@ test("sites of both platforms are listed and searched, and a platform that fails
   await openRemoteSites();
   await remoteSite("Harbour Bakery").waitFor();
   await mainWindow.getByText("We had trouble loading sites from Tarnwell.").waitFor();
-  outside.olderHosting.behave();
-  // Until then, the window repeats the last answer.
-  await mainWindow.waitForTimeout(5000);
+  const listRequests = () => outside.olderHosting.listRequests("GET olderHosting/api/v2/sites");
+  const { length } = listRequests();
   await button("Retry").click();
+  await expect.poll(() => listRequests().length).toBeGreaterThan(length);
+  await button("Retry").waitFor();
+  outside.olderHosting.behave();
+  // The page asks anew when it opens, and then nothing is wrong any more.
+  await mainWindow.getByRole("link", { name: "Cloud storage" }).click();
+  await openRemoteSites();
   await remoteSite("Candle Works").waitFor();
   expect(await button("Retry").count()).toBe(0);
 
@@ -89,8 +94,14 @@ test("a remote site is pulled into a new one, also when the first try can't star
   // Who comes back later finds it too.
   await openRemoteSites();
   await mainWindow.getByRole("link", { name: "Orvel sites" }).click();
-  outside.hosting.behave();
+  const failures = outside.hosting.listRequests("GET hosting/v1/installs/:id").length;
   await button("Try again").click();
+  await expect.poll(() => outside.hosting.listRequests("GET hosting/v1/installs/:id")).toHaveLength(failures + 1);
+  outside.hosting.behave();
+  // Nobody may remember the failure, for example after a restart.
+  await button("Dismiss message").click();
+  await mainWindow.getByText("This site is still empty.").waitFor();
+  await mainWindow.getByRole("main").getByRole("button", { name: "Pull", exact: true }).click();
   await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
   const { httpPort, path } = await findSite(orvel, "Harbour Bakery");
   expect(path).toBe("~/Orvel Sites/harbour-bakery");

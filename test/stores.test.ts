@@ -333,6 +333,20 @@ test("the older hosting platform gets what is asked for, and connects a site at 
   ]);
 });
 
+test.each([
+  ["fails", async () => false, [null]],
+  ["can't be asked for", () => Promise.reject(new Error("No answer.")), [null]],
+  ["works", async () => true, []],
+])("after a pull that %s, a site has the connection that fits its content", async (_end, pull, restored) => {
+  sendIPCEvent("refreshSites", { shop: record("shop") });
+  const $site = stores.$root.$sites.getSiteStoreBySiteId("shop")!;
+  updateSite.mockClear();
+  const connection = { hostId: "vel", remoteSiteId: "3" } as const;
+  await $site.connectFor(connection, pull).catch(() => {});
+  const stored = updateSite.mock.calls.map(([, changes]) => changes.hostConnections);
+  expect(stored).toEqual([[connection], ...restored]);
+});
+
 test("a push sends what was chosen, and enters the history if it has worked", async () => {
   const { $connect, $sites } = stores.$root;
   sendIPCEvent("refreshSites", { shop: record("shop") });

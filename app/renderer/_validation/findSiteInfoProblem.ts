@@ -14,10 +14,14 @@ type KnownSite = Partial<Pick<SiteJSON, "name" | "domain" | "path">>;
 
 const expand = (path: string) => joinPaths(formatHomePath(path));
 
+export const isDomainTaken = (domain: string, sites: readonly KnownSite[]): boolean =>
+  sites.some((site) => site.domain && toComparableDomain(site.domain) === toComparableDomain(domain));
+
 /** Returns why a new site can't have this domain, or undefined if it can. */
 export function findDomainProblem(domain: string, sites: readonly KnownSite[]): Problem | undefined {
-  const isTaken = sites.some((site) => site.domain && toComparableDomain(site.domain) === toComparableDomain(domain));
-  const reason = isTaken ? "is already taken by another site" : !isHostName(domain) && "is not a valid local domain";
+  const reason = isDomainTaken(domain, sites)
+    ? "is already taken by another site"
+    : !isHostName(domain) && "is not a valid local domain";
   return reason
     ? { title: "Invalid Domain", text: `${domain} ${reason}. Please choose a different domain.` }
     : undefined;

@@ -5,14 +5,14 @@ import type { ConnectUserStore } from "../_stores/connect/ConnectUsersStore.ts";
 const list = new Intl.ListFormat("en-GB");
 
 interface ConnectSitesBannerProps {
-  failures: ReadonlySet<ConnectUserStore>;
+  failures: readonly ConnectUserStore[];
   retryFn: () => void;
   dismissFn: () => void;
 }
 
 /** Names the platforms whose sites could not be listed. */
 export function ConnectSitesBanner({ failures, retryFn, dismissFn }: ConnectSitesBannerProps) {
-  const names = Array.from(failures, (connection) => connection.getHostAdapter().name);
+  const names = failures.map((connection) => connection.getHostAdapter().name);
   return (
     <Banner variant="error" buttonText="Retry" buttonOnClick={retryFn} onDismiss={dismissFn}>
       <strong>Connect Error!</strong> We had trouble loading sites from {list.format(names)}.

@@ -15,6 +15,10 @@ export const ConnectedSites = observer(function ConnectedSites() {
   const { $remoteSites, $users } = useRootStores().$root.$connect;
   const { failuresForRequests, isLoading, remoteSitesFilteredCompatible: sites } = $remoteSites;
   const { connectionsByUser } = $users;
+  // Somebody may have signed out since then, or the next request may have worked.
+  const failures = [...failuresForRequests].filter(
+    (connection) => connectionsByUser.includes(connection) && connection._remoteSites.length === 0,
+  );
   const [term, setTerm] = useState("");
   const found = useMemo(() => searchSites(sites, term), [sites, term]);
 
@@ -25,9 +29,9 @@ export const ConnectedSites = observer(function ConnectedSites() {
 
   return (
     <div className={styles.page}>
-      {failuresForRequests.size > 0 && (
+      {failures.length > 0 && (
         <ConnectSitesBanner
-          failures={failuresForRequests}
+          failures={failures}
           retryFn={() => void $remoteSites.retryRequestSitesForConnectionFailures().catch(ignoreFailure)}
           dismissFn={() => $remoteSites.clearRequestSitesForConnectionFailures()}
         />

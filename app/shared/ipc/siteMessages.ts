@@ -10,7 +10,7 @@ import type { ImportManifest } from "../types/ImportManifest.ts";
 import type { ImportData, ImportSiteSettings } from "../types/ImportSiteSettings.ts";
 import type { ServiceDownload } from "../types/ServiceDownload.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
-import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
+import type { HostConnection, SiteJSON, SiteService } from "../types/SiteJSON.ts";
 import type { SiteMessage } from "../types/SiteMessage.ts";
 import type { VuzererorServiceJSON } from "../types/VuzererorServiceJSON.ts";
 import type { WordPressTranslation } from "../types/WordPressTranslation.ts";
@@ -90,8 +90,8 @@ export interface SiteCommands {
 
 /** Requests from windows about sites and their services. */
 export interface SiteRequests {
-  /** Registers a site and shows its page. The pull that follows gives it files and servers. */
-  "addSite:forPull": (newSiteInfo: NewSiteInfo) => SiteJSON;
+  /** Adds an empty site for the pull that follows. Answers nothing if that fails, since people have been told. */
+  "addSite:forPull": (newSiteInfo: NewSiteInfo, connection: HostConnection) => SiteJSON | undefined;
   startSite: (site: Pick<SiteJSON, "id">, updateStatus?: boolean) => void;
   startSites: (siteIds: string[]) => void;
   stopSite: (site: Partial<SiteJSON>) => void;

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, symlinkSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
@@ -150,6 +151,18 @@ test("sites are made one after the other, each tested at its turn, and a failure
   const results = await Promise.allSettled(["First", "Second", "second", "Third"].map(add));
   expect(results.map(({ status }) => status)).toEqual(["rejected", "fulfilled", "rejected", "fulfilled"]);
   expect(running).toEqual(["First", "Second", "Third"].flatMap((name) => [`${name} begins`, `${name} ends`]));
+});
+
+test("a site for a pull knows its counterpart, and none is left over that doesn't run", async () => {
+  const connection = { hostId: HostId.VEL, remoteSiteId: "3" };
+  const { newSiteInfo } = request({});
+  startNewSite.mockRejectedValueOnce(new Error("It does not start."));
+  await expect(service.addSiteForPull(newSiteInfo, connection)).rejects.toThrow("does not start");
+  expect(listSites()).toEqual([]);
+  const results = await Promise.allSettled([1, 2].map(() => service.addSiteForPull(newSiteInfo, connection)));
+  expect(results.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+  expect(listSites()).toMatchObject([{ name: "Shop", hostConnections: [connection] }]);
+  expect(fixture.news.at(-1)).toBe(`${listSites()[0]!.id} running`);
 });
 
 test("a site without WordPress says so at each start, unless it has been stopped at once", async () => {

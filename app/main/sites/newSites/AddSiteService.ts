@@ -6,8 +6,7 @@ import type { Logger } from "../../../shared/logging.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { AddSiteRequest, NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
-import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import { createShortId } from "../../../node/createShortId.ts";
+import type { HostConnection } from "../../../shared/types/SiteJSON.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import type { Job } from "../../platform/jobs/Job.ts";
 import { Phases } from "../../../node/Phases.ts";
@@ -17,7 +16,7 @@ import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
-import { makeSite, register, showSite, type SiteMakingServices } from "./makeSite.ts";
+import { makeSite, type SiteMakingServices } from "./makeSite.ts";
 
 type Collaborators = SiteMakingServices &
   Pick<
@@ -53,7 +52,14 @@ export class AddSiteService {
 
   listen(): void {
     const { addIpcAsyncListener, desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
-    addIpcAsyncListener("addSite:forPull", (newSiteInfo) => this.addSiteForPull(newSiteInfo));
+    addIpcAsyncListener("addSite:forPull", async (newSiteInfo, connection) => {
+      try {
+        return (await this.addSiteForPull(newSiteInfo, connection)).toJSON();
+      } catch (error) {
+        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
+        return undefined;
+      }
+    });
     desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
       this.addSite(request).catch((error: unknown) => {
         errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
@@ -83,13 +89,29 @@ export class AddSiteService {
     return this.#turns.run("add", () => this.#addSite(request));
   }
 
-  /** Registers a site without files or servers, and shows its page. The pull that it is for makes it run. */
-  async addSiteForPull(newSiteInfo: NewSiteInfo): Promise<SiteJSON> {
-    await this.removeUnfinishedSite();
-    const site = this.#createRecord(createShortId(), newSiteInfo);
-    register(this.#services, site);
-    showSite(this.#services, site);
-    return site.toJSON();
+  /**
+   * Adds a site that runs without any files, and shows its page. Whatever becomes of the pull, people have a site into which
+   * they can pull again, since it knows its counterpart.
+   */
+  addSiteForPull(newSiteInfo: NewSiteInfo, connection: HostConnection): Promise<Site> {
+    const { router, sendIPCEvent, siteProgress, siteProvisioner } = this.#services;
+    // It doesn't wait for its turn, since people would have gone on to something else when its page opens.
+    return makeSite(this.#services, {
+      createRecord: (id) => {
+        const site = this.#createRecord(id, newSiteInfo);
+        site.hostConnections = [connection];
+        return site;
+      },
+      fill: async (site, newPlaces) => {
+        await siteProvisioner.startNewSite(site, newPlaces);
+        await router.restart();
+      },
+      // The news is that the pull has worked.
+      announce: ({ id }) => {
+        sendIPCEvent("updateSiteStatus", id, "running");
+        siteProgress.show(id, undefined);
+      },
+    });
   }
 
   finishAddingSite(site: Site): void {

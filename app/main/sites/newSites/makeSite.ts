@@ -60,10 +60,7 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
     unfinishedSites.noteNewPlaces(site, newPlaces);
     let finished: Site;
     try {
-      register(services, site);
-      // Not by `siteProgress.during`: a new site has no earlier status to go back to.
-      services.sendIPCEvent("updateSiteStatus", id, "adding");
-      if (newSite.isShown ?? true) showSite(services, site);
+      register(services, site, newSite);
       await fill(site, newPlaces);
       // Its ports have come meanwhile.
       finished = findSite(siteData, id);
@@ -78,16 +75,17 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
 }
 
 /** From here on everyone sees the site. */
-export function register(
-  { siteData, sitesOrganization }: Pick<SitesFloor, "siteData" | "sitesOrganization">,
+function register(
+  { sendIPCEvent, siteData, sitesOrganization }: SiteMakingServices,
   site: Site,
+  { isShown = true }: NewSite,
 ): void {
-  siteData.addSite(site.id, site);
-  sitesOrganization.moveSitesToGroup([site.id], defaultGroupId, true);
-}
-
-/** Opens the site's page in the main window. */
-export function showSite({ sendIPCEvent }: Pick<SitesFloor, "sendIPCEvent">, { id }: Site): void {
+  const { id } = site;
+  siteData.addSite(id, site);
+  sitesOrganization.moveSitesToGroup([id], defaultGroupId, true);
+  // Not by `siteProgress.during`: a new site has no earlier status to go back to.
+  sendIPCEvent("updateSiteStatus", id, "adding");
+  if (!isShown) return;
   sendIPCEvent("selectSite", id, false, true);
   sendIPCEvent("goToRoute", `/main/site-info/${id}`);
 }

@@ -97,11 +97,12 @@ export class SiteProvisionerService {
   }
 
   /**
-   * Makes a site run that has just been registered, and its domain lead to it. When this fails, the site is deleted again,
-   * and of its folder the places that are new.
+   * Makes a site run that has only been registered, and its domain lead to it. When this fails, the site is deleted again,
+   * and of its folder the places that are new. A site that runs stays as it is.
    */
   async provision(site: Site): Promise<void> {
-    const { router, siteQueue } = this.#services;
+    const { router, siteProcessManager, siteQueue } = this.#services;
+    if (siteProcessManager.hasRunningProcess(site)) return;
     const newPlaces = listMissingPlaces(site);
     await siteQueue.run(site.id, async () => {
       try {

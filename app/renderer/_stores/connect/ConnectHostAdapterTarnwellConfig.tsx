@@ -76,16 +76,14 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       requiresProvisioning: !isExistingLocalSite,
     };
     const $site = this.#connect.getSiteStore(site);
-    void this.#transfer(ConnectDirection.PULL, request, async () => {
-      const connection = {
-        ...remoteSite.meta.user,
-        accountId: remoteSite.accountId,
-        remoteSiteId: remoteSite.id,
-        remoteSiteEnv: connectEnvironment,
-      };
-      await $site.saveToDisk($site.updateHostConnection(connection));
-      return await ipcAsync("pullService:pull-to-site", request);
-    });
+    const connection = {
+      ...remoteSite.meta.user,
+      accountId: remoteSite.accountId,
+      remoteSiteId: remoteSite.id,
+      remoteSiteEnv: connectEnvironment,
+    };
+    const pull = () => ipcAsync("pullService:pull-to-site", request);
+    void this.#transfer(ConnectDirection.PULL, request, () => $site.connectFor(connection, pull));
   }
 
   pullSite(options: TarnwellSiteOptions): void {
@@ -160,9 +158,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       record((await start()) ? "success" : "failure");
     } catch (error) {
       record("failure");
-      // The new site has nothing else that people could do with it.
-      const tryAgain = requiresProvisioning ? () => void this.#transfer(direction, request, start) : undefined;
-      tellFailedTransfer(localSite.id, this.id, direction, error, tryAgain);
+      tellFailedTransfer(localSite.id, this.id, direction, error);
     }
   }
 }

@@ -165,9 +165,8 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     const { includeDatabase = false, requiresProvisioning = false, removedFiles, keepsNewerFiles } = transfer;
     let record: ((status: string) => void) | undefined;
     try {
-      const { install, primaryDomain } = await ConnectHostAdapterVelHostConfig.getInstallDetails(
-        remoteSite,
-        connectEnvironment,
+      const { install, primaryDomain } = await $site.$connect.waitFor(
+        ConnectHostAdapterVelHostConfig.getInstallDetails(remoteSite, connectEnvironment),
       );
       record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, {
         host: this.usageName,
@@ -183,19 +182,8 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
         environmentName: install.name,
       });
       record("start");
-      if (!transfer.skipHostConnectionUpdate) {
-        const connection = {
-          hostId: this.id,
-          userId: this.userId,
-          accountId: remoteSite.accountId,
-          remoteSiteId: remoteSite.id,
-          remoteSiteEnv: connectEnvironment,
-        };
-        await $site.saveToDisk($site.updateHostConnection(connection));
-      }
-      const hasWorked = await ipcAsync(
-        connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push",
-        {
+      const request = () =>
+        ipcAsync(connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push", {
           includeSql: includeDatabase,
           veltraneSiteId: remoteSite.id,
           veltraneInstallName: install.name,
@@ -205,17 +193,21 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
           requiresProvisioning,
           environment: connectEnvironment,
           ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
-        },
-      );
+        });
+      const connection = {
+        ...remoteSite.meta.user,
+        accountId: remoteSite.accountId,
+        remoteSiteId: remoteSite.id,
+        remoteSiteEnv: connectEnvironment,
+      };
+      const hasWorked = await (transfer.skipHostConnectionUpdate ? request() : $site.connectFor(connection, request));
       record(hasWorked ? "success" : "failure");
       if (hasWorked) {
         await saveConnectEvent($site.id, connectDirection, connectEnvironment, remoteSite.remoteSiteName);
       }
     } catch (error) {
       record?.("failure");
-      // The new site has nothing else that people could do with it.
-      const tryAgain = requiresProvisioning ? () => void this._pushPullSite(transfer) : undefined;
-      tellFailedTransfer($site.id, this.id, connectDirection, error, tryAgain);
+      tellFailedTransfer($site.id, this.id, connectDirection, error);
     }
   }
 }

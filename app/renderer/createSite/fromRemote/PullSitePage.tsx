@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Redirect, Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
+import { findFreeName } from "../../../shared/helpers/findFreeName.ts";
 import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
 import { proposeSiteNicename } from "../../../shared/helpers/proposeSiteNicename.ts";
 import { TabNav } from "../../_components/navigation/TabNav.tsx";
@@ -9,6 +10,7 @@ import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteS
 import type { ConnectStore } from "../../_stores/connect/ConnectStore.ts";
 import type { ConnectHostUser } from "../../_stores/connect/ConnectUsersStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
+import { findNameProblem, isDomainTaken } from "../../_validation/findSiteInfoProblem.ts";
 import type { RouteChildrenProps } from "../../app/routeChildrenProps.ts";
 import { CreateSheet } from "../CreateSheet.tsx";
 import styles from "./PullSitePage.module.css";
@@ -27,8 +29,14 @@ export function PullSitePage({ history, location, sites }: PullSitePageProps) {
   const [remoteSite] = useState(() => findRemoteSite($connect, query));
   const [siteSettings, setSiteSettings] = useState(() => {
     const { sitesPath, tld } = pageContext.newSiteDefaults;
-    const siteName = remoteSite?.remoteSiteName ?? "";
-    const niceName = proposeSiteNicename(siteName, tld, sites);
+    const localSites = Object.values(sites);
+    const getNiceName = (name: string) => proposeSiteNicename(name, tld, sites);
+    // The same site may have been pulled before.
+    const siteName = findFreeName(
+      remoteSite?.remoteSiteName ?? "",
+      (name) => !findNameProblem(name, localSites) && !isDomainTaken(getNiceName(name) + tld, localSites),
+    );
+    const niceName = getNiceName(siteName);
     return { siteName, siteDomain: niceName + tld, sitePath: joinPaths(sitesPath, niceName) };
   });
 

@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from "react";
 import type { NewSiteInfo } from "../../../shared/types/AddSiteRequest.ts";
-import { ipcAsync, IpcAsyncError } from "../../_helpers/ipcAsync.ts";
+import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
 import { useSiteInfoCheck } from "../../_validation/useSiteInfoCheck.ts";
@@ -25,14 +25,17 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
 
   const pull = async (environment: ConnectEnvironment) => {
     setIsSubmitting(true);
-    try {
-      const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" });
-      remoteSite.$hostAdapter.pullSiteNew(site, remoteSite, environment, false);
-    } catch (error) {
-      setIsSubmitting(false);
-      const reason = error instanceof IpcAsyncError ? error.messageMain : String(error);
-      window.desktopShell.showErrorBox("Uh-oh! Unable to add site.", reason ?? "");
-    }
+    const connection = {
+      ...remoteSite.meta.user,
+      accountId: remoteSite.accountId,
+      remoteSiteId: remoteSite.id,
+      remoteSiteEnv: environment,
+      // The files alone make no site, if people have to pull again.
+      database: true,
+    };
+    const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" }, connection);
+    setIsSubmitting(false);
+    if (site) remoteSite.$hostAdapter.pullSiteNew(site, remoteSite, environment, false);
   };
 
   const { siteName, siteDomain, sitePath } = siteSettings;
@@ -49,7 +52,7 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
       isSubmitting={isSubmitting}
       onContinue={() =>
         check({ name: siteName, domain: siteDomain, path: sitePath }, () => {
-          if (connectEnvironment) void pull(connectEnvironment);
+          if (connectEnvironment) pull(connectEnvironment).catch(reportError);
         })
       }
     />

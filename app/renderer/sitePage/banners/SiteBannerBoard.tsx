@@ -1,4 +1,4 @@
-import { action, makeObservable, observable } from "mobx";
+import { action, makeObservable, observable, observableRef } from "mobx";
 import { observer } from "mobx-react-lite";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
@@ -35,17 +35,28 @@ const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
 export class SiteBannerBoard {
   /** While several sites are selected, the site's banners say which one they are about. */
   siteName: string | undefined = undefined;
+  /** While nothing has been pulled into the site yet, the failure of a pull offers this. */
+  pullAgain: (() => void) | undefined = undefined;
   readonly #store: BannerStore;
   readonly #siteId: string;
 
   constructor(store: BannerStore, siteId: string) {
     this.#store = store;
     this.#siteId = siteId;
-    makeObservable(this, { siteName: observable, setSiteName: action });
+    makeObservable(this, {
+      siteName: observable,
+      pullAgain: observableRef,
+      setSiteName: action,
+      setPullAgain: action,
+    });
   }
 
   setSiteName(name: string | undefined): void {
     this.siteName = name;
+  }
+
+  setPullAgain(pullAgain: (() => void) | undefined): void {
+    this.pullAgain = pullAgain;
   }
 
   /** Follows the services. Returns a function that ends this and removes all banners of the page. */
@@ -93,12 +104,15 @@ interface SiteBannerContentProps {
 }
 
 const SiteBannerContent = observer(function SiteBannerContent({ banner, board, dismiss }: SiteBannerContentProps) {
-  const { id, title, message, variant, buttonText, buttonOnClickIPCEvent, linkText, linkHref, dismissible } = banner;
+  const { id, title, message, variant, buttonOnClickIPCEvent, linkText, linkHref, dismissible } = banner;
+  const pullAgain = id === "pulling-error" ? board.pullAgain : undefined;
   return (
     <Banner
       variant={variant || "success"}
-      buttonText={buttonText}
-      buttonOnClick={buttonOnClickIPCEvent ? () => sendIPCEvent(buttonOnClickIPCEvent) : banner.buttonOnClick}
+      buttonText={pullAgain ? "Try again" : banner.buttonText}
+      buttonOnClick={
+        buttonOnClickIPCEvent ? () => sendIPCEvent(buttonOnClickIPCEvent) : (pullAgain ?? banner.buttonOnClick)
+      }
       onDismiss={dismissible === false ? undefined : dismiss}
     >
       {board.siteName && banner.siteID !== "router" && <strong>{board.siteName}: </strong>}

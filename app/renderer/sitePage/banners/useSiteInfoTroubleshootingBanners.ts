@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
+import { getHostConnectionRemoteSiteId } from "../../../shared/helpers/hostConnections.ts";
+import { joinPaths } from "../../../shared/helpers/joinPaths.ts";
 import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { getLogger } from "../../../shared/logging.ts";
@@ -12,6 +14,7 @@ import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
+import { pullFirstTime } from "./pullFirstTime.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
 
 interface ShownSite {
@@ -27,7 +30,7 @@ const logger = getLogger({ class: "useSiteInfoTroubleshootingBanners" });
 /** Looks for common problems of the site on the page, and shows a banner for each, with a way to solve it. */
 export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
   const { siteID, site, siteStatus = "halted", isOneOfSeveral } = shown;
-  const { $banner, $router } = useRootStores().$root;
+  const { $banner, $connect, $router, $sites } = useRootStores().$root;
   const board = useMemo(() => new SiteBannerBoard($banner, siteID), [$banner, siteID]);
   useEffect(() => board.listen(), [board]);
   const nameToShow = isOneOfSeveral ? site?.name : undefined;
@@ -84,6 +87,34 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
     variant: "neutral",
     buttonText: "Trust",
     buttonOnClick: () => void ipcAsync("trustSiteCert", { id: siteID }).catch(reportError),
+  });
+
+  const isIdle = siteStatus === "running" || siteStatus === "halted";
+  const [isEmpty = false] = useCheck(
+    site && isIdle && getHostConnectionRemoteSiteId(site) ? `${siteID} ${siteStatus} ${site.longPath}` : undefined,
+    () => isStillEmpty(site!),
+    "sitePulled",
+  );
+  const $site = $sites.getSiteStoreBySiteId(siteID);
+  const { isWaiting = false, hostAdapter } = $site?.$connect ?? {};
+  const pull = useEffectEvent(() => $site && void pullFirstTime($site, $connect));
+  useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
+  useBanner(board, isEmpty && isWaiting, {
+    siteID,
+    id: "waiting-for-host",
+    title: `Waiting for ${hostAdapter?.name}.`,
+    message: "The pull begins as soon as it answers.",
+    variant: "neutral",
+  });
+  useBanner(board, isEmpty && !isWaiting, {
+    siteID,
+    id: "nothing-pulled",
+    title: "This site is still empty.",
+    message: "Nothing has been pulled into it yet.",
+    // After a failure, its reason comes first.
+    variant: "warning",
+    buttonText: "Pull",
+    buttonOnClick: () => board.pullAgain?.(),
   });
 
   useBanner(board, domain.endsWith(".dev"), {
@@ -173,6 +204,15 @@ function useBanner(board: SiteBannerBoard, isNeeded: boolean | undefined, banner
     const { siteID, id } = JSON.parse(content) as WindowBanner;
     return () => board.clear({ siteID, id });
   }, [board, isNeeded, content]);
+}
+
+/** Whether its first pull has never begun, or has failed. */
+async function isStillEmpty({ longPath }: Site): Promise<boolean> {
+  // A pull that has just been asked for begins in a moment.
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const inspect = (path: string) => ipcAsync("windowFiles:inspectSiteFolder", path);
+  // A folder that is missing has a banner of its own.
+  return (await inspect(longPath)).hasSiteData && (await inspect(joinPaths(longPath, "app", "public"))).isEmpty;
 }
 
 async function findHttps(id: string): Promise<boolean> {

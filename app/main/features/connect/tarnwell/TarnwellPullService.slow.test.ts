@@ -266,18 +266,20 @@ test.each(moments)("a pull that is cancelled while %s changes nothing", async (m
 });
 
 test.each([
-  ["people cancel its pull", cancelPull, [{ site: { id: "new0" }, trashFiles: true }]],
-  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), undefined],
-])("a site that was made for a pull goes to the trash only if %s", async (_when, cancel, deletion) => {
-  const site = pair.addSite(deletion ? "new0" : "new1");
-  const deleteSite = vi.spyOn(pair.services.deleteSite, "deleteSite").mockResolvedValue();
+  ["people cancel its pull", cancelPull, "", [""]],
+  ["people cancel its pull, without what was there before", cancelPull, "notes.txt", ["app", "conf", "logs"]],
+  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), "", undefined],
+])("a site that was made for a pull goes to the trash only if %s", async (_when, cancel, ownFile, trashed) => {
+  const site = pair.addSite(`new${_when.length}`);
+  if (ownFile) pair.fixture.write({ [join(site.longPath, ownFile)]: "mine" });
+  const removeSite = vi.spyOn(pair.services.deleteSite, "removeSite").mockResolvedValue();
   vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
     cancel(site);
     await new Promise(setImmediate);
-    expect(deleteSite).not.toHaveBeenCalled();
+    expect(removeSite).not.toHaveBeenCalled();
   });
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
-  expect(deleteSite.mock.lastCall).toEqual(deletion);
+  expect(removeSite.mock.lastCall?.[1]).toEqual(trashed?.map((name) => join(site.longPath, name)));
   expect(pair.banners).toEqual([]);
 });
 

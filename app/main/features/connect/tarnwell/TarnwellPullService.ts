@@ -1,4 +1,4 @@
-import { open } from "node:fs/promises";
+import { open, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection, TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
@@ -17,6 +17,7 @@ import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
 import { showTransfer } from "../showTransfer.ts";
 import { Cancellation } from "./Cancellation.ts";
+import { hasNoFiles } from "../requireContent.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
 import type { DownloadJob } from "./downloadArchiveWorker.ts";
 import { exchangeFile } from "./exchangeFile.ts";
@@ -38,6 +39,7 @@ type Collaborators = Pick<
   | "siteProcessManager"
   | "siteProgress"
   | "siteProvisioner"
+  | "siteQueue"
   | "tarnwellAPI"
 > & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
 
@@ -69,7 +71,8 @@ export class TarnwellPullService {
   /** Pulls all that differs, and answers in the same way. */
   async pullToSite(request: TarnwellPushPullSiteArgs): Promise<boolean> {
     const { connectManifestTarnwell, sendIPCEvent } = this.#services;
-    sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
+    // People have seen the page of a new site already, and may have gone on.
+    if (!request.requiresProvisioning) sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
     return await this.#pull(request, async (site, signal) => {
       const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
       return await connectManifestTarnwell.compare(comparison, signal);
@@ -128,7 +131,7 @@ export class TarnwellPullService {
     cancellation: Cancellation,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
-    const { fullSync = false, includeSql = false, requiresProvisioning } = request;
+    const { fullSync = false, includeSql = false } = request;
     const { signal } = cancellation;
     const { add, ln } = syncInstructions;
     // The platform can't make an archive of nothing.
@@ -146,11 +149,12 @@ export class TarnwellPullService {
       signal.throwIfAborted();
       cancellation[Symbol.dispose]();
 
+      const keepsFiles = Object.values(syncInstructions).flat().length === 0 || (await hasNoFiles(site));
       const change = {
         title: "Uh-oh! We ran into an issue when pulling from Tarnwell.",
         edits: site.paths.webRoot,
         database: includeSql,
-        oldFiles: requiresProvisioning || Object.values(syncInstructions).flat().length === 0 ? "delete" : "trash",
+        oldFiles: keepsFiles ? "delete" : "trash",
       } as const;
       await siteProgress.during(site.id, "pulling_finalizing", undefined, async () => {
         if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
@@ -202,10 +206,14 @@ export class TarnwellPullService {
     { localSite, requiresProvisioning }: TarnwellPushPullSiteArgs,
     { isFromWindow }: Cancellation,
   ): Promise<void> {
-    const { analyticsV2, deleteSite } = this.#services;
+    const { analyticsV2, deleteSite, siteData, siteQueue } = this.#services;
     if (!requiresProvisioning) return;
     analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "pull from Tarnwell" });
-    if (isFromWindow) await deleteSite.deleteSite({ site: { id: localSite.id }, trashFiles: true });
+    if (!isFromWindow) return;
+    await siteQueue.run(localSite.id, async () => {
+      const site = siteData.getSite(localSite.id);
+      if (site) await deleteSite.removeSite(site, await findOwnPlaces(site));
+    });
   }
 
   #tellSuccess(site: Site, environment: string, name: string): void {
@@ -228,6 +236,13 @@ export class TarnwellPullService {
 }
 
 const getCancelChannel = (siteId: string) => `pullService.cancel.${siteId}`;
+
+/** What goes with a site that was made for a pull. People may have chosen a folder that held something else. */
+async function findOwnPlaces({ longPath, paths }: Site): Promise<string[]> {
+  const ownPlaces = [paths.app, paths.confTemplates, paths.logs];
+  const names = await readdir(longPath);
+  return names.every((name) => ownPlaces.includes(join(longPath, name))) ? [longPath] : ownPlaces;
+}
 
 async function requireDump(path: string): Promise<void> {
   try {

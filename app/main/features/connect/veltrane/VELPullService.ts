@@ -9,6 +9,7 @@ import { resetWindowsPermissions } from "../../../../node/elevation/resetWindows
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
+import { hasNoFiles } from "../requireContent.ts";
 import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { createPullCommand, getTransferFile } from "./databaseCommands.ts";
 import { readExportedPrefix } from "./InstallDatabase.ts";
@@ -115,10 +116,10 @@ export class VELPullService extends VELBaseService {
 
   async #replaceContent(connectArgs: ConnectArgs): Promise<void> {
     const { siteChanges, siteData, siteProcessManager, siteProgress } = this.services;
-    const { files, includeSql, isDezorOziz, localSiteId, requiresProvisioning } = connectArgs;
+    const { files, includeSql, isDezorOziz, localSiteId } = connectArgs;
     const site = findSite(siteData, localSiteId);
     if (includeSql && !siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
-    const keepsFiles = requiresProvisioning || (isDezorOziz && !files?.length);
+    const keepsFiles = (isDezorOziz && !files?.length) || (await hasNoFiles(site));
     const change: SiteChange = {
       title: "Uh-oh! We ran into an issue when pulling from Veltrane.",
       edits: site.paths.webRoot,
