@@ -40,7 +40,7 @@ const DEPARTURE_MS = 500;
 /** Lets people choose what is pushed where, or pulled from where. */
 export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
   const { $site, direction, isShowing, onClose, hostAccounts } = props;
-  const { $connect, $vel } = useRootStores().$root;
+  const { $connect, $dezorOzizViewer, $vel } = useRootStores().$root;
   const [pushType, setPushType] = useState<PushType>("existing");
   const isNewSite = direction === "push" && pushType === "new";
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
@@ -61,6 +61,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
 
   const reset = () => {
     form.resetChoices();
+    $dezorOzizViewer.forgetTicks();
     newSite.resetNewSite();
   };
   const leave = () => {
