@@ -24,8 +24,11 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
 
   /** Answers whether it begins. If not, the alerts say why, or the list of files does. */
   const transfer = (): boolean => {
-    const isListReady = !list.isLoading && !(direction === "push" && list.isPushRefused);
-    if (!account || !remoteSite || !environment || (hasFileList && !isListReady) || findAlerts().length > 0) {
+    const hostId = account?.connection.user.hostId;
+    const isListReady =
+      !hasFileList ||
+      (hostId && list.isReadyFor({ $site, hostId, connectDirection: direction, remoteSite, environment }));
+    if (!account || !remoteSite || !environment || !isListReady || findAlerts().length > 0) {
       changeChoices({ showAlerts: true });
       return false;
     }
@@ -57,12 +60,16 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
     return true;
   };
 
-  const chosenFileCount = list.dataSelectedAddedAndModifiedCount + list.dataSelectedRemovedCount;
+  const chosenFiles = {
+    changed: list.dataSelectedAddedAndModifiedCount,
+    // Folders go with what is in them.
+    deleted: list.dataSelected.filter((node) => node.syncOperation === "rm" && node.type !== "d").length,
+  };
   return {
     transfer,
     alerts: choices.showAlerts ? findAlerts() : [],
     hasFileList,
-    /** How many files on the other side change. */
-    changedFiles: hasFileList ? chosenFileCount : includeFiles ? ("all" as const) : 0,
+    /** What happens to the files on the other side. */
+    changedFiles: hasFileList ? chosenFiles : includeFiles ? ("all" as const) : undefined,
   };
 }
