@@ -57,7 +57,7 @@ export function ConnectAccountSelector(props: ConnectAccountSelectorProps) {
           showChosenIcon
           placeholder="Select an account"
           emptyText="No connected accounts"
-          isLoading={isLoading}
+          isLoading={isLoading && accounts.length === 0}
           options={Object.fromEntries(options)}
           optionGroups={{ unsupported: { label: "Unsupported" } }}
           value={value}

@@ -45,8 +45,8 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
   const isNewSite = direction === "push" && pushType === "new";
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
 
-  const accounts = hostAccounts.isLoading ? [] : hostAccounts.accounts.filter(isSupported);
-  const form = useTransferForm({ $site, accounts, isShowing });
+  const accounts = hostAccounts.accounts.filter(isSupported);
+  const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
   const { account, remoteSite, environment, choices, changeChoices } = form;
   const newSite = useNewSite($site);
   const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
