@@ -246,7 +246,7 @@ test("only the answer for the sites that are chosen now counts", async () => {
   expect([store.isLoading, store.dataFiltered]).toEqual([false, undefined]);
 });
 
-test("what people have unticked stays so when the list is loaded again, until it is about other sites", async () => {
+test("what people have unticked stays so when the list is loaded again, but only for the same sites", async () => {
   const store = await load(createManifest({ add: ["a", "b", "c/d", "e/f"], rm: ["old"] }));
   tick(store, "a", false);
   tick(store, "c/d", false);
@@ -267,8 +267,8 @@ test("what people have unticked stays so when the list is loaded again, until it
   expect(await reload(() => store.setSyncDetailsAndCreateManifest(details()))).toEqual(expected);
   const staging: SyncDetails = { ...details(), environment: "staging" };
   expect(await reload(() => store.setSyncDetailsAndCreateManifest(staging))).toHaveLength(5);
+  expect(await reload(() => store.setSyncDetailsAndCreateManifest(details()))).toEqual(expected);
 
-  tick(store, "a", false);
   store.forgetTicks();
   expect(await reload(() => store.retry())).toHaveLength(5);
 });

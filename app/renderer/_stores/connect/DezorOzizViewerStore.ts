@@ -52,10 +52,8 @@ export class DezorOzizViewerStore {
   wordPressProblem: string | undefined = undefined;
   isCheckingWordPress = false;
   #nodes: DezorOzizNodeMap = new Map();
-  /** What people have ticked and unticked, oldest first. A list that is loaded again for the same sites looks like before. */
-  #ticks: [path: string, selected: boolean][] = [];
-  /** For which sites that was. */
-  #tickedSites: string | undefined = undefined;
+  /** What people have ticked and unticked for which sites, oldest first. A list that is loaded again looks like before. */
+  readonly #ticks = new Map<string, [path: string, selected: boolean][]>();
   /** Tells answers for this list from those for earlier ones. */
   #request = {};
 
@@ -141,7 +139,7 @@ export class DezorOzizViewerStore {
 
   /** The next list has everything ticked. */
   forgetTicks(): void {
-    this.#ticks = [];
+    this.#ticks.clear();
   }
 
   retry(): void {
@@ -189,9 +187,10 @@ export class DezorOzizViewerStore {
   }
 
   #tick(node: DezorOzizTreeNode, selected: boolean): void {
+    const sites = describeSites(this.details!);
     // What was done in the folder before no longer counts.
-    this.#ticks = this.#ticks.filter(([path]) => !`${path}/`.startsWith(`${node.path}/`));
-    this.#ticks.push([node.path, selected]);
+    const others = (this.#ticks.get(sites) ?? []).filter(([path]) => !`${path}/`.startsWith(`${node.path}/`));
+    this.#ticks.set(sites, [...others, [node.path, selected]]);
     setTick(node, selected, this.#nodes);
   }
 
@@ -207,8 +206,6 @@ export class DezorOzizViewerStore {
     this.isLoading = sites !== undefined;
     this.isCheckingWordPress = sites !== undefined && needsWordPressCheck(sites);
     if (!sites) return;
-    if (describeSites(sites) !== this.#tickedSites) this.#ticks = [];
-    this.#tickedSites = describeSites(sites);
     if (this.isCheckingWordPress) void this.#checkWordPress(sites);
     void this.#loadManifest(sites);
   }
@@ -259,7 +256,7 @@ export class DezorOzizViewerStore {
       convertIndexToMap(localIndex),
       convertIndexToMap(remoteIndex),
     );
-    for (const [path, selected] of this.#ticks) {
+    for (const [path, selected] of this.#ticks.get(describeSites(this.details!)) ?? []) {
       const node = nodes.get(path);
       if (node) setTick(node, selected, nodes);
     }

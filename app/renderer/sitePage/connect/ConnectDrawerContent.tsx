@@ -59,6 +59,9 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
     body.current!.scrollTop = 0;
   }, [isShowing]);
 
+  // Another site begins anew.
+  useEffect(() => () => $dezorOzizViewer.forgetTicks(), [$dezorOzizViewer]);
+
   const reset = () => {
     form.resetChoices();
     $dezorOzizViewer.forgetTicks();
