@@ -70,18 +70,17 @@ test("when the page is loaded again while a push waits, people learn that it has
   setStatus("starting");
   const push = startTransfer(describe({}));
   tellForgottenTransfers();
-  expect(told).not.toHaveBeenCalled();
   const left = sessionStorage.getItem("waitingTransfers")!;
   setStatus("running");
   await push;
   tellForgottenTransfers();
-  expect(told).not.toHaveBeenCalled();
+  const listBanners = () => told.mock.calls.filter(([channel]) => channel === "showSiteBanner");
+  expect(listBanners()).toEqual([]);
 
   sessionStorage.setItem("waitingTransfers", left);
   tellForgottenTransfers();
   tellForgottenTransfers();
-  const banners = told.mock.calls.filter(([channel]) => channel === "showSiteBanner");
-  expect(banners).toEqual([["showSiteBanner", expect.stringMatching(/"reloaded".*pushing-error.*loaded again/)]]);
+  expect(listBanners()).toEqual([["showSiteBanner", expect.stringMatching(/"reloaded".*pushing-error.*loaded again/)]]);
 });
 
 test.each([

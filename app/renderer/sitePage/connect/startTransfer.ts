@@ -1,6 +1,7 @@
 import { when } from "mobx";
 import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
 import { ConnectDirection } from "../../../shared/constants/connect.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { HostConnection } from "../../../shared/types/SiteJSON.ts";
 import type { SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
@@ -33,6 +34,8 @@ const WAIT_LIMIT_MS = 5 * 60_000;
 /** Pushes or pulls as soon as the site runs. Never fails: people learn on the site's page how it has ended. */
 export async function startTransfer(transfer: Transfer, waitLimitMs = WAIT_LIMIT_MS): Promise<void> {
   const { $site, hostAdapter, direction, connection } = transfer;
+  // Those of the last transfer would seem to be about this one.
+  sendIPCEvent("clearConnectBanners", $site.id);
   try {
     await waitWith($site.id, { hostId: hostAdapter.id, direction }, async () => {
       await $site.saveToDisk($site.updateHostConnection(connection));
