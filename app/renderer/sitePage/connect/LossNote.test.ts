@@ -3,6 +3,7 @@ import { describeLoss } from "./LossNote.tsx";
 
 test.each([
   ["all", true, "replaces the files and database"],
+  ["unknown", true, undefined],
   [undefined, true, "replaces the database"],
   [{ changed: 1, deleted: 0 }, false, "changes 1 file"],
   [{ changed: 0, deleted: 2 }, true, "deletes 2 files and replaces the database"],

@@ -6,8 +6,8 @@ import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapte
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import styles from "./ConnectDrawer.module.css";
 
-/** How many, if people have chosen them. */
-type ChangedFiles = "all" | { changed: number; deleted: number } | undefined;
+/** How many, if people choose them. Unknown as long as there is no list. */
+export type ChangedFiles = "all" | "unknown" | { changed: number; deleted: number } | undefined;
 
 interface LossNoteProps {
   $site: SiteStore;
@@ -38,9 +38,10 @@ export const LossNote = observer(function LossNote(props: LossNoteProps) {
   );
 });
 
-/** Gives nothing if all stays as it is. */
+/** Gives nothing if all stays as it is, or if that isn't known. */
 export function describeLoss(files: ChangedFiles, includeDatabase: boolean): string | undefined {
   if (files === "all") return includeDatabase ? "replaces the files and database" : "replaces the files";
+  if (files === "unknown") return undefined;
   const { changed = 0, deleted = 0 } = files ?? {};
   const parts = [
     changed > 0 && `changes ${countFiles(changed)}`,

@@ -1,6 +1,7 @@
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
+import type { ChangedFiles } from "./LossNote.tsx";
 import { startTransfer } from "./startTransfer.ts";
 import type { useTransferForm } from "./useTransferForm.ts";
 
@@ -60,16 +61,21 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
     return true;
   };
 
-  const chosenFiles = {
-    changed: list.dataSelectedAddedAndModifiedCount,
-    // Folders go with what is in them.
-    deleted: list.dataSelected.filter((node) => node.syncOperation === "rm" && node.type !== "d").length,
+  const describeChanges = (): ChangedFiles => {
+    if (!includeFiles) return undefined;
+    if (!choices.isDezorOziz) return "all";
+    if (list.isLoading) return "unknown";
+    return {
+      changed: list.dataSelectedAddedAndModifiedCount,
+      // Folders go with what is in them.
+      deleted: list.dataSelected.filter(({ syncOperation, type }) => syncOperation === "rm" && type !== "d").length,
+    };
   };
   return {
     transfer,
     alerts: choices.showAlerts ? findAlerts() : [],
     hasFileList,
     /** What happens to the files on the other side. */
-    changedFiles: hasFileList ? chosenFiles : includeFiles ? ("all" as const) : undefined,
+    changedFiles: describeChanges(),
   };
 }
