@@ -120,6 +120,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
               <ConnectAccountSelector
                 accounts={hostAccounts.accounts}
                 isLoading={hostAccounts.isLoading}
+                hasFailed={hostAccounts.hasFailed}
                 isSupported={isSupported}
                 value={account?.id}
                 onChange={form.chooseAccount}
@@ -132,7 +133,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                     hostAdapter={hostAdapter}
                     remoteSites={form.remoteSites}
                     isLoading={form.isLoading}
-                    hasFailed={form.hasFailed}
+                    hasFailed={form.hasFailed || (!account && hostAccounts.hasFailed)}
                     value={remoteSite?.id}
                     onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
                   />
