@@ -6,7 +6,6 @@ import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
-import { useLatest } from "../../_hooks/useLatest.ts";
 import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
@@ -64,8 +63,11 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
 
   const reset = () => {
     form.resetChoices();
-    $dezorOzizViewer.forgetTicks();
     newSite.resetNewSite();
+  };
+  const startOver = () => {
+    reset();
+    $dezorOzizViewer.forgetTicks();
   };
   const leave = () => {
     onClose();
@@ -73,7 +75,12 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
       document.querySelector<HTMLElement>(`[data-site-id="${CSS.escape($site.id)}"]`)?.focus();
     }, DEPARTURE_MS);
   };
-  const isShowingNow = useLatest(isShowing);
+  const isShowingNow = useRef(false);
+  useEffect(() => {
+    isShowingNow.current = isShowing;
+    // It may also be another site's drawer now.
+    return () => void (isShowingNow.current = false);
+  }, [isShowing]);
   const createAndPush = async () => {
     if (!account) return;
     if (!(await newSite.createAndPush(account))) {
@@ -97,7 +104,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
           hostName={hasConnection ? hostAdapter.name : undefined}
           onClose={() => {
             onClose();
-            reset();
+            startOver();
           }}
         />
         {!hasConnection && (
@@ -113,7 +120,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                   selectedTab={pushType}
                   setSelectedTab={(type) => {
                     setPushType(type);
-                    reset();
+                    startOver();
                   }}
                 />
               )}
