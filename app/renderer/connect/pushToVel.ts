@@ -9,15 +9,14 @@ import { firstStores } from "../_stores/firstStores.ts";
 
 /** Starts a push to the new environment that was created for it. */
 export async function pushToVel(install: InstallReady): Promise<void> {
-  const { veltraneSiteId, veltraneInstallName, environment = "new" } = install;
-  const site = firstStores.$sites.sites.find(({ siteDataRemoteSiteId }) => siteDataRemoteSiteId === veltraneSiteId);
+  const { localSiteId, veltraneInstallName, environment = "new" } = install;
+  const site = firstStores.$sites.getSiteStoreBySiteId(localSiteId);
   const created = site ? `environment for ${site.name}` : `environment ${veltraneInstallName}`;
   toast({
     type: "success",
     toastId: "capi-install-ready_starting-push",
     content: `${capitalize(environment)} ${created} created on Veltrane. Starting push...`,
   });
-  const { localSiteId } = install;
   try {
     const hasWorked = await ipcAsync("velPushService:push", install);
     if (hasWorked) await saveConnectEvent(localSiteId, "push", install.environment, veltraneInstallName);

@@ -246,6 +246,49 @@ test("only the answer for the sites that are chosen now counts", async () => {
   expect([store.isLoading, store.dataFiltered]).toEqual([false, undefined]);
 });
 
+test("what people have unticked stays so when the list is loaded again, but only for the same sites", async () => {
+  const store = await load(createManifest({ add: ["a", "b", "c/d", "e/f"], rm: ["old"] }));
+  tick(store, "a", false);
+  tick(store, "c/d", false);
+  tick(store, "c", true);
+  tick(store, "e", false);
+  answers["connectManifestVelService:create"] = () => ({
+    response: createManifest({ add: ["a", "c/d", "e/f", "e/new", "new"], rm: ["old"] }),
+  });
+  const reload = async (action: () => void) => {
+    action();
+    await vi.waitFor(() => expect(store.isLoading).toBe(false));
+    return store.getSyncInstructions().add;
+  };
+  const expected = prefix(["c/d", "new"]);
+  expect(await reload(() => store.onChangeForceSync("force"))).toEqual(expected);
+  // The platform doesn't list the remote site for a moment.
+  store.setSyncDetailsAndCreateManifest({ ...details(), remoteSite: undefined });
+  expect(await reload(() => store.setSyncDetailsAndCreateManifest(details()))).toEqual(expected);
+  const staging: SyncDetails = { ...details(), environment: "staging" };
+  expect(await reload(() => store.setSyncDetailsAndCreateManifest(staging))).toHaveLength(5);
+  expect(await reload(() => store.setSyncDetailsAndCreateManifest(details()))).toEqual(expected);
+
+  store.forgetTicks();
+  expect(await reload(() => store.retry())).toHaveLength(5);
+});
+
+test("a list is only transferred between the sites that it is about", async () => {
+  const store = await load(createManifest({ add: ["a"] }));
+  const others: Partial<SyncDetails>[] = [
+    { $site: { id: "mill" } as SiteStore },
+    { connectDirection: "pull" },
+    { remoteSite: { id: "8" } as RemoteSite },
+    { environment: "staging" },
+  ];
+  expect([{}, ...others].map((other) => store.isReadyFor({ ...details(), ...other }))).toEqual([
+    true,
+    ...others.map(() => false),
+  ]);
+  store.retry();
+  expect(store.isReadyFor(details())).toBe(false);
+});
+
 const indexingFailed = { manifestRequestToken: 1, response: { errorCode: "error-indexing", details: "" } };
 
 test.each<[string, HostId, Answer]>([

@@ -52,6 +52,8 @@ export class DezorOzizViewerStore {
   wordPressProblem: string | undefined = undefined;
   isCheckingWordPress = false;
   #nodes: DezorOzizNodeMap = new Map();
+  /** What people have ticked and unticked for which sites, oldest first. A list that is loaded again looks like before. */
+  readonly #ticks = new Map<string, [path: string, selected: boolean][]>();
   /** Tells answers for this list from those for earlier ones. */
   #request = {};
 
@@ -129,6 +131,17 @@ export class DezorOzizViewerStore {
     this.#load();
   }
 
+  /** Whether the rows are about these sites and can be transferred. The page may know a little earlier of other sites. */
+  isReadyFor(details: SyncDetails): boolean {
+    if (this.isLoading || this.isPushRefused || !this.details) return false;
+    return describeSites(details) === describeSites(this.details);
+  }
+
+  /** The next list has everything ticked. */
+  forgetTicks(): void {
+    this.#ticks.clear();
+  }
+
   retry(): void {
     this.retried = true;
     this.#load();
@@ -144,8 +157,7 @@ export class DezorOzizViewerStore {
     if (colKey !== "selected") return;
     const type = node.children ? "directory" : "file";
     analyticsV2.trackEvent(node.selected ? "v2_msv_file_include" : "v2_msv_file_exclude", { type });
-    recursivelyProcessChildrenSelectedState(node, node.selected === true);
-    recursivelyProcessParentsSelectedState(node, this.#nodes);
+    this.#tick(node, node.selected === true);
     this.#publish();
   }
 
@@ -153,8 +165,7 @@ export class DezorOzizViewerStore {
     const { rootTreeNode } = this;
     if (!rootTreeNode) return;
     analyticsV2.trackEvent(selected ? "v2_msv_file_include_all" : "v2_msv_file_exclude_all");
-    rootTreeNode.selected = selected;
-    recursivelyProcessChildrenSelectedState(rootTreeNode, selected);
+    this.#tick(rootTreeNode, selected);
     this.#publish();
   }
 
@@ -173,6 +184,14 @@ export class DezorOzizViewerStore {
 
   #count(operation: ConnectSyncOperation): number {
     return this.dataSelected.filter(({ syncOperation }) => syncOperation === operation).length;
+  }
+
+  #tick(node: DezorOzizTreeNode, selected: boolean): void {
+    const sites = describeSites(this.details!);
+    // What was done in the folder before no longer counts.
+    const others = (this.#ticks.get(sites) ?? []).filter(([path]) => !`${path}/`.startsWith(`${node.path}/`));
+    this.#ticks.set(sites, [...others, [node.path, selected]]);
+    setTick(node, selected, this.#nodes);
   }
 
   #load(): void {
@@ -237,6 +256,10 @@ export class DezorOzizViewerStore {
       convertIndexToMap(localIndex),
       convertIndexToMap(remoteIndex),
     );
+    for (const [path, selected] of this.#ticks.get(describeSites(this.details!)) ?? []) {
+      const node = nodes.get(path);
+      if (node) setTick(node, selected, nodes);
+    }
     const states: DirectoryOpenStates = new Map();
     for (const node of nodes.values()) if (isClosedAtFirst(node)) closeToggleDirectory(node, states);
     runInAction(() => {
@@ -254,6 +277,15 @@ export class DezorOzizViewerStore {
     calculateChildrenSummary(list[0]!);
     this.dataAllList = list;
   }
+}
+
+const describeSites = ({ connectDirection, $site, hostId, remoteSite, environment }: SyncDetails) =>
+  JSON.stringify([connectDirection, $site.id, hostId, remoteSite?.id, environment]);
+
+function setTick(node: DezorOzizTreeNode, selected: boolean, nodes: DezorOzizNodeMap): void {
+  node.selected = selected;
+  recursivelyProcessChildrenSelectedState(node, selected);
+  recursivelyProcessParentsSelectedState(node, nodes);
 }
 
 const openAtFirst = ["./wp-content", "./wp-content/plugins", "./wp-content/themes"];

@@ -8,17 +8,19 @@ import type { HostAccount } from "./useHostAccounts.ts";
 interface ConnectAccountSelectorProps {
   accounts: readonly HostAccount[];
   isLoading: boolean;
+  hasFailed: boolean;
   /** The id of the chosen account. */
   value: string | undefined;
   onChange: (id: string) => void;
   isSupported: (account: HostAccount) => boolean;
 }
 
+const unreachable = "Your accounts can’t be reached right now";
 const labelId = "connect-drawer-account";
 
 /** Whoever has a single account needs no list. */
 export function ConnectAccountSelector(props: ConnectAccountSelectorProps) {
-  const { accounts, isLoading, value, onChange, isSupported } = props;
+  const { accounts, isLoading, hasFailed, value, onChange, isSupported } = props;
   const [onlyAccount, ...others] = accounts;
   const getIcon = ({ connection }: HostAccount) => {
     const HostIcon = connection.getHostAdapter().icon;
@@ -55,9 +57,9 @@ export function ConnectAccountSelector(props: ConnectAccountSelectorProps) {
           aria-labelledby={labelId}
           size="large"
           showChosenIcon
-          placeholder="Select an account"
-          emptyText="No connected accounts"
-          isLoading={isLoading}
+          placeholder={hasFailed && accounts.length === 0 ? unreachable : "Select an account"}
+          emptyText={hasFailed ? unreachable : "No connected accounts"}
+          isLoading={isLoading && accounts.length === 0}
           options={Object.fromEntries(options)}
           optionGroups={{ unsupported: { label: "Unsupported" } }}
           value={value}

@@ -6,7 +6,6 @@ import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
-import { useLatest } from "../../_hooks/useLatest.ts";
 import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
@@ -40,13 +39,13 @@ const DEPARTURE_MS = 500;
 /** Lets people choose what is pushed where, or pulled from where. */
 export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
   const { $site, direction, isShowing, onClose, hostAccounts } = props;
-  const { $connect, $vel } = useRootStores().$root;
+  const { $connect, $dezorOzizViewer, $vel } = useRootStores().$root;
   const [pushType, setPushType] = useState<PushType>("existing");
   const isNewSite = direction === "push" && pushType === "new";
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
 
-  const accounts = hostAccounts.isLoading ? [] : hostAccounts.accounts.filter(isSupported);
-  const form = useTransferForm({ $site, accounts, isShowing });
+  const accounts = hostAccounts.accounts.filter(isSupported);
+  const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
   const { account, remoteSite, environment, choices, changeChoices } = form;
   const newSite = useNewSite($site);
   const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
@@ -59,9 +58,16 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
     body.current!.scrollTop = 0;
   }, [isShowing]);
 
+  // Another site begins anew.
+  useEffect(() => () => $dezorOzizViewer.forgetTicks(), [$dezorOzizViewer]);
+
   const reset = () => {
     form.resetChoices();
     newSite.resetNewSite();
+  };
+  const startOver = () => {
+    reset();
+    $dezorOzizViewer.forgetTicks();
   };
   const leave = () => {
     onClose();
@@ -69,7 +75,12 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
       document.querySelector<HTMLElement>(`[data-site-id="${CSS.escape($site.id)}"]`)?.focus();
     }, DEPARTURE_MS);
   };
-  const isShowingNow = useLatest(isShowing);
+  const isShowingNow = useRef(false);
+  useEffect(() => {
+    isShowingNow.current = isShowing;
+    // It may also be another site's drawer now.
+    return () => void (isShowingNow.current = false);
+  }, [isShowing]);
   const createAndPush = async () => {
     if (!account) return;
     if (!(await newSite.createAndPush(account))) {
@@ -93,7 +104,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
           hostName={hasConnection ? hostAdapter.name : undefined}
           onClose={() => {
             onClose();
-            reset();
+            startOver();
           }}
         />
         {!hasConnection && (
@@ -109,13 +120,14 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                   selectedTab={pushType}
                   setSelectedTab={(type) => {
                     setPushType(type);
-                    reset();
+                    startOver();
                   }}
                 />
               )}
               <ConnectAccountSelector
                 accounts={hostAccounts.accounts}
                 isLoading={hostAccounts.isLoading}
+                hasFailed={hostAccounts.hasFailed}
                 isSupported={isSupported}
                 value={account?.id}
                 onChange={form.chooseAccount}
@@ -128,7 +140,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                     hostAdapter={hostAdapter}
                     remoteSites={form.remoteSites}
                     isLoading={form.isLoading}
-                    hasFailed={form.hasFailed}
+                    hasFailed={form.hasFailed || (!account && hostAccounts.hasFailed)}
                     value={remoteSite?.id}
                     onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
                   />

@@ -11,6 +11,9 @@ const fileChoices = [
   { value: "selectFiles", label: "Select files", isDezorOziz: true },
 ];
 
+/** In a small window, the end of the form is out of sight. */
+const reveal = (alert: HTMLElement | null) => alert?.scrollIntoView({ block: "nearest" });
+
 interface IncludedContentProps {
   direction: ConnectDirection;
   choices: TransferChoices;
@@ -58,7 +61,7 @@ export function IncludedContent({ direction, choices, changeChoices, alerts }: I
         </Checkbox>
       </fieldset>
       {alerts.map((alert) => (
-        <p key={alert} className={styles.alert} role="alert">
+        <p key={alert} ref={reveal} className={styles.alert} role="alert">
           <WarningIcon /> {alert}
         </p>
       ))}

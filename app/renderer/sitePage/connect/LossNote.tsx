@@ -6,13 +6,15 @@ import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapte
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import styles from "./ConnectDrawer.module.css";
 
+/** How many, if people choose them. Unknown as long as there is no list. */
+export type ChangedFiles = "all" | "unknown" | { changed: number; deleted: number } | undefined;
+
 interface LossNoteProps {
   $site: SiteStore;
   direction: ConnectDirection;
   remoteSiteName: string;
   environment: ConnectEnvironment;
-  /** How many files change, if people have chosen them. */
-  files: "all" | number;
+  files: ChangedFiles;
   includeDatabase: boolean;
 }
 
@@ -36,9 +38,17 @@ export const LossNote = observer(function LossNote(props: LossNoteProps) {
   );
 });
 
-function describeLoss(files: "all" | number, includeDatabase: boolean): string | undefined {
+/** Gives nothing if all stays as it is, or if that isn't known. */
+export function describeLoss(files: ChangedFiles, includeDatabase: boolean): string | undefined {
   if (files === "all") return includeDatabase ? "replaces the files and database" : "replaces the files";
-  if (files === 0) return includeDatabase ? "replaces the database" : undefined;
-  const changes = `changes ${files} ${files === 1 ? "file" : "files"}`;
-  return includeDatabase ? `${changes} and replaces the database` : changes;
+  if (files === "unknown") return undefined;
+  const { changed = 0, deleted = 0 } = files ?? {};
+  const parts = [
+    changed > 0 && `changes ${countFiles(changed)}`,
+    deleted > 0 && `deletes ${countFiles(deleted)}`,
+    includeDatabase && "replaces the database",
+  ].filter((part) => part !== false);
+  return parts.join(", ").replace(/, ([^,]+)$/, " and $1") || undefined;
 }
+
+const countFiles = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;

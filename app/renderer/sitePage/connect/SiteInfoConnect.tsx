@@ -17,6 +17,7 @@ import styles from "./SiteInfoConnect.module.css";
 import { SiteInfoConnectHistoryPane } from "./SiteInfoConnectHistoryPane.tsx";
 import { SiteInfoConnectIncompatibilityTooltip } from "./SiteInfoConnectIncompatibilityTooltip.tsx";
 import { getDrawerPath } from "./useConnectDrawer.ts";
+import { findWaitingTransfer } from "./waitingTransfers.ts";
 
 interface SiteInfoConnectProps {
   $site: SiteStore;
@@ -52,7 +53,9 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
   const { id, siteStatus, siteRunning } = $site;
   const { text, label, icon, id: elementId } = looks[direction];
   const incompats = getConnectIncompats($site.siteData);
-  const isAtWork = !siteRunning && !isStopped(siteStatus);
+  const waiting = findWaitingTransfer(id);
+  const isAtWork = waiting !== undefined || (!siteRunning && !isStopped(siteStatus));
+  const isInDirection = waiting?.direction === direction || siteStatus?.startsWith(`${direction}ing`);
 
   const openDrawer = () => {
     const drawerPath = getDrawerPath(orvelHistory.location.pathname, direction);
@@ -70,7 +73,7 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
       aria-controls="ConnectDrawerContainer"
       aria-expanded={isDrawerOpen}
       disabled={incompats.length > 0 || isAtWork}
-      leftIcon={siteStatus?.startsWith(`${direction}ing`) ? <SpinnerIcon /> : icon}
+      leftIcon={isInDirection ? <SpinnerIcon /> : icon}
       onClick={openDrawer}
     >
       {text}

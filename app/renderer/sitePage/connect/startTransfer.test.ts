@@ -4,6 +4,7 @@ import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { startTransfer, type Transfer } from "./startTransfer.ts";
+import { tellForgottenTransfers } from "./waitingTransfers.ts";
 
 const told = vi.fn<(channel: string, args: unknown) => void>();
 const requested: string[] = [];
@@ -27,7 +28,11 @@ const setStatus = (next: SiteStatus) => runInAction(() => status.set(next));
 
 function describe(choices: Partial<Transfer>, transferred: string[] = []): Transfer {
   const names = ["pullSite", "pushSite", "pullDb", "pushDb", "syncFromDezorOziz"];
-  const hostAdapter = { id: "vel", ...Object.fromEntries(names.map((name) => [name, () => transferred.push(name)])) };
+  const transferWith = (name: string) => () => {
+    transferred.push(name);
+    setStatus("pushing_v2");
+  };
+  const hostAdapter = { id: "vel", ...Object.fromEntries(names.map((name) => [name, transferWith(name)])) };
   const content = { includeFiles: true, includeDatabase: true, chosenFiles: undefined, ...choices };
   return { $site, hostAdapter, direction: "push", connectEnvironment: "staging", ...content } as unknown as Transfer;
 }
@@ -37,6 +42,11 @@ beforeEach(() => {
   requested.length = 0;
   vi.stubGlobal("window", {
     desktopShell: { on: () => () => {}, send: (channel: string) => requested.push(channel) },
+  });
+  const stored = new Map<string, string>();
+  vi.stubGlobal("sessionStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => stored.set(key, text),
   });
   connectBroadcast({ toWindow: told, toMainProcess: () => {} });
 });
@@ -53,6 +63,24 @@ test.each([
   const transferred: string[] = [];
   await startTransfer(describe(choices, transferred));
   expect(transferred).toEqual([expected]);
+});
+
+test("when the page is loaded again while a push waits, people learn that it has not begun", async () => {
+  Object.assign($site, { id: "reloaded" });
+  setStatus("starting");
+  const push = startTransfer(describe({}));
+  tellForgottenTransfers();
+  const left = sessionStorage.getItem("waitingTransfers")!;
+  setStatus("running");
+  await push;
+  tellForgottenTransfers();
+  const listBanners = () => told.mock.calls.filter(([channel]) => channel === "showSiteBanner");
+  expect(listBanners()).toEqual([]);
+
+  sessionStorage.setItem("waitingTransfers", left);
+  tellForgottenTransfers();
+  tellForgottenTransfers();
+  expect(listBanners()).toEqual([["showSiteBanner", expect.stringMatching(/"reloaded".*pushing-error.*loaded again/)]]);
 });
 
 test.each([

@@ -15,8 +15,15 @@ export interface HostAccount {
   connection: ConnectUserStore;
 }
 
+interface HostAccounts {
+  accounts: readonly HostAccount[];
+  isLoading: boolean;
+  /** Whether some are missing because the platform gives no answer. */
+  hasFailed: boolean;
+}
+
 /** The accounts of all signed-in users. Has to be called by an observer. */
-export function useHostAccounts(isShowing: boolean): { accounts: readonly HostAccount[]; isLoading: boolean } {
+export function useHostAccounts(isShowing: boolean): HostAccounts {
   const { connectionsByUser } = useRootStores().$root.$connect.$users;
   const velUserId = connectionsByUser.find(({ user }) => user.hostId === HostId.VEL)?.user.userId;
   const { value, error, askAgain } = useAnswer(velUserId, () => ipcAsync("capi:getAccounts"));
@@ -39,5 +46,5 @@ export function useHostAccounts(isShowing: boolean): { accounts: readonly HostAc
       };
     });
   });
-  return { accounts, isLoading: velUserId !== undefined && !value && !error };
+  return { accounts, isLoading: velUserId !== undefined && !value && !error, hasFailed: error !== undefined };
 }

@@ -1,6 +1,7 @@
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
+import type { ChangedFiles } from "./LossNote.tsx";
 import { startTransfer } from "./startTransfer.ts";
 import type { useTransferForm } from "./useTransferForm.ts";
 
@@ -24,8 +25,11 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
 
   /** Answers whether it begins. If not, the alerts say why, or the list of files does. */
   const transfer = (): boolean => {
-    const isListReady = !list.isLoading && !(direction === "push" && list.isPushRefused);
-    if (!account || !remoteSite || !environment || (hasFileList && !isListReady) || findAlerts().length > 0) {
+    const hostId = account?.connection.user.hostId;
+    const isListReady =
+      !hasFileList ||
+      (hostId && list.isReadyFor({ $site, hostId, connectDirection: direction, remoteSite, environment }));
+    if (!account || !remoteSite || !environment || !isListReady || findAlerts().length > 0) {
       changeChoices({ showAlerts: true });
       return false;
     }
@@ -57,12 +61,21 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
     return true;
   };
 
-  const chosenFileCount = list.dataSelectedAddedAndModifiedCount + list.dataSelectedRemovedCount;
+  const describeChanges = (): ChangedFiles => {
+    if (!includeFiles) return undefined;
+    if (!choices.isDezorOziz) return "all";
+    if (list.isLoading) return "unknown";
+    return {
+      changed: list.dataSelectedAddedAndModifiedCount,
+      // Folders go with what is in them.
+      deleted: list.dataSelected.filter(({ syncOperation, type }) => syncOperation === "rm" && type !== "d").length,
+    };
+  };
   return {
     transfer,
     alerts: choices.showAlerts ? findAlerts() : [],
     hasFileList,
-    /** How many files on the other side change. */
-    changedFiles: hasFileList ? chosenFileCount : includeFiles ? ("all" as const) : 0,
+    /** What happens to the files on the other side. */
+    changedFiles: describeChanges(),
   };
 }

@@ -21,6 +21,8 @@ interface TransferFormOptions {
   $site: SiteStore;
   /** Those that can be used. */
   accounts: readonly HostAccount[];
+  /** Until then, only people themselves choose another one than that of the site. */
+  hasAllAccounts: boolean;
   isShowing: boolean;
 }
 
@@ -28,13 +30,14 @@ interface TransferFormOptions {
  * The choices, and what they mean for the accounts and remote sites that are there now. So an environment always belongs
  * to the remote site, and this one to the account. Has to be called by an observer.
  */
-export function useTransferForm({ $site, accounts, isShowing }: TransferFormOptions) {
+export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: TransferFormOptions) {
   const [accountId, setAccountId] = useState<string>();
   const [choices, setChoices] = useState(() => getStoredChoices($site));
   const changeChoices = (changes: Partial<TransferChoices>) => setChoices((known) => ({ ...known, ...changes }));
 
   const findAccount = (id: string | undefined) => accounts.find((account) => account.id === id);
-  const account = findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? accounts[0];
+  const account =
+    findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? (hasAllAccounts ? accounts[0] : undefined);
 
   const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
   const { remoteSite, environment } = findTarget(remoteSites, choices, $site.siteDataRemoteSiteId);
@@ -42,7 +45,7 @@ export function useTransferForm({ $site, accounts, isShowing }: TransferFormOpti
   return {
     account,
     remoteSites,
-    isLoading,
+    isLoading: isLoading || (!account && !hasAllAccounts),
     hasFailed,
     remoteSite,
     environment,

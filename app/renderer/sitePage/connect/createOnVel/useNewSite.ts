@@ -6,6 +6,7 @@ import { ConnectHostAdapterVelRemoteSite } from "../../../_stores/connect/Connec
 import type { SiteStore } from "../../../_stores/SiteStore.ts";
 import { useRootStores } from "../../../_stores/useRootStores.ts";
 import type { HostAccount } from "../useHostAccounts.ts";
+import { waitWith } from "../waitingTransfers.ts";
 import { findInstallNameProblems } from "./findNameProblems.ts";
 import { getDefaultVelEnvName } from "./getDefaultVelEnvName.ts";
 import { useCreateOnVel } from "./useCreateOnVel.ts";
@@ -50,7 +51,9 @@ export function useNewSite($site: SiteStore) {
   /** Answers whether the site is there now. It is pushed to as soon as its environment is ready. */
   const createAndPush = async ({ accountId, connection }: HostAccount): Promise<boolean> => {
     setIsCreating(true);
-    const created = await createSiteAndInstall({ ...newSite, accountId, localSiteId: $site.id });
+    const created = await waitWith($site.id, { hostId: HostId.VEL, direction: "push" }, () =>
+      createSiteAndInstall({ ...newSite, accountId, localSiteId: $site.id }),
+    );
     setIsCreating(false);
     if (!created) return false;
     const remote = { remoteSiteId: created.newSite.id, remoteSiteEnv: created.newInstall.environment };
