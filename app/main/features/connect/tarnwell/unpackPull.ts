@@ -14,7 +14,7 @@ export async function unpackPull(source: AsyncIterable<Uint8Array>, folder: stri
   mkdirSync(folder);
   const target = new UnpackFolder(folder, logger);
   const links = new Map<string, string>();
-  const archive = await openTar(source);
+  const archive = await openTar(source, { requiresEnd: true });
   for await (const entry of archive) {
     const name = readTarName(entry);
     const { type, mode = 0, mtime: modified, linkpath = "" } = entry;
