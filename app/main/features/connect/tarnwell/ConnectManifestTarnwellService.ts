@@ -1,4 +1,5 @@
-import { sep } from "node:path";
+import { lstatSync } from "node:fs";
+import { join, sep } from "node:path";
 import { ConnectDirection, type TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
 import type {
   ConnectFileInfo,
@@ -86,7 +87,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     // It would delete everything here.
     if (isPull && !dbOnly && remoteIndex.files.length === 0) throw new Error("Tarnwell lists no files of this site.");
     const syncInstructions = isPull
-      ? this._processIndexes(remoteIndex, localIndex, fullSync)
+      ? this._processIndexes(remoteIndex, leaveOutLinkedFolders(localIndex, remoteIndex, site.paths.webRoot), fullSync)
       : this._processIndexes(localIndex, remoteIndex, fullSync);
     return { partialMigrationID: id, syncInstructions, localIndex, remoteIndex };
   }
@@ -118,6 +119,23 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
 function leaveOutServerFiles({ files }: ConnectManifestIndex): ConnectManifestIndex {
   const isOfServer = (path: string) => serverFiles.some((file) => path === file || path.startsWith(`${file}/`));
   return { free: null, files: files.filter(({ path }) => !isOfServer(path)) };
+}
+
+/**
+ * The platform lists a link to a folder alone, and this side what lies in the folder too. A pull would take that for deleted
+ * there, and would never bring a link that has come to lead elsewhere.
+ */
+function leaveOutLinkedFolders(
+  localIndex: ConnectManifestIndex,
+  remoteIndex: ConnectManifestIndex,
+  publicFolder: string,
+): ConnectManifestIndex {
+  const links = new Set(remoteIndex.files.flatMap(({ type, path }) => (type === "l" ? path : [])));
+  const folders = localIndex.files.flatMap(({ type, path }) => (type === "d" && links.has(path) ? path : []));
+  const linkedFolders = folders.filter((path) => lstatSync(join(publicFolder, path)).isSymbolicLink());
+  const isLeftOut = (path: string) =>
+    folders.includes(path) || linkedFolders.some((folder) => path.startsWith(`${folder}/`));
+  return { free: null, files: localIndex.files.filter(({ path }) => !isLeftOut(path)) };
 }
 
 function isFileInfo(value: unknown): value is ConnectFileInfo {

@@ -1,4 +1,16 @@
-import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { gunzipSync, gzipSync } from "node:zlib";
@@ -145,6 +157,52 @@ test("what a site links to from elsewhere is left alone", async () => {
   expect(readFolder(theme)).toEqual({ "style.css": "new!" });
 });
 
+test("folders and links take the place of what is there, however often they are pulled", async () => {
+  const site = pair.addSite("replaced");
+  pair.writeLocal(site, { "wp-content/shop": "a file", "wp-content/tools/old/page.php": "" });
+  symlinkSync("nowhere", join(site.paths.webRoot, "wp-content/cart"));
+  pair.writeRemote({ "wp-content/shop/inc/page.php": "shop", "wp-content/cart/inc/page.php": "cart" });
+  symlinkSync("shop", join(pair.remotePath, "wp-content/tools"));
+  const expected = readFolder(join(pair.remotePath, "wp-content"));
+  for (let time = 1; time <= 2; time++) {
+    await pulls.pullToSite(pair.describeTransfer(site));
+    expect(pair.banners.at(-1)).toMatchObject({ id: "site-pulled" });
+    expect(readFolder(join(site.paths.webRoot, "wp-content"))).toEqual(expected);
+  }
+  rmSync(join(pair.remotePath, "wp-content/tools"));
+  symlinkSync("cart", join(pair.remotePath, "wp-content/tools"));
+  await pulls.pullToSite(pair.describeTransfer(site));
+  expect(pair.read(site)["app/public/wp-content/tools"]).toBe("-> cart");
+});
+
+test("a linked file is replaced when its content is older, be the link as new as it may", async () => {
+  const site = pair.addSite("linkedfile");
+  const file = join(pair.fixture.folder, "linked.css");
+  pair.fixture.write({ [file]: "my own" });
+  utimesSync(file, 0, 0);
+  rmSync(join(site.paths.webRoot, theme));
+  symlinkSync(file, join(site.paths.webRoot, theme));
+  utimesSync(join(pair.remotePath, theme), 60, 60);
+  await pulls.pullToSite(pair.describeTransfer(site, { fullSync: false }));
+  expect([pair.read(site)[`app/public/${theme}`], readFileSync(file, "utf8")]).toEqual(["new!", "my own"]);
+});
+
+const otherDrive = "/dev/shm";
+const hasOtherDrive = existsSync(otherDrive) && statSync(otherDrive).dev !== statSync(tmpdir()).dev;
+
+test.runIf(hasOtherDrive)("the files of a site may lie on another drive", async () => {
+  const site = pair.addSite("drive");
+  const folder = mkdtempSync(join(otherDrive, "orvel-"));
+  cpSync(site.paths.webRoot, join(folder, "public"), { recursive: true });
+  rmSync(site.paths.webRoot, { recursive: true });
+  symlinkSync(join(folder, "public"), site.paths.webRoot);
+  await pulls.pullToSite(pair.describeTransfer(site));
+  const files = readFolder(folder);
+  rmSync(folder, { recursive: true });
+  expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  expect(files).toMatchObject({ [`public/${theme}`]: "new!" });
+});
+
 async function pack(...entries: WriteEntry[]): Promise<Buffer> {
   return await buffer(create({ gzip: true }, entries));
 }
@@ -166,6 +224,14 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
     async () =>
       misbehave(archiveRoute, gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"))).subarray(0, 1537)),
     "can't be used",
+  ],
+  [
+    "an archive that its maker has not ended",
+    async () => {
+      const whole = gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"), new WriteEntry({ path: "b" })));
+      misbehave(archiveRoute, gzipSync(whole.subarray(0, 2048)));
+    },
+    "its end is missing",
   ],
   ["an empty archive", () => misbehave(archiveRoute, ""), "can't be used"],
   ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be used"],
