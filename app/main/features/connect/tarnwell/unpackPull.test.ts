@@ -19,10 +19,8 @@ test.each([
   writeFileSync(join(folder, "menu"), "outside");
   const site = join(folder, "site");
   await unpackPull(create({}, links), site, orvelLogger);
-  for (const { path } of links) {
-    const place = join(site, path);
-    // Some lead to files that are not in the archive.
-    if (existsSync(place)) expect(realpathSync(place) + sep).toContain(site + sep);
-  }
+  // Some lead to files that are not in the archive.
+  const places = links.map(({ path }) => join(site, path)).filter((place) => existsSync(place));
+  expect(places.filter((place) => !(realpathSync(place) + sep).startsWith(site + sep))).toEqual([]);
   rmSync(folder, { recursive: true });
 });
