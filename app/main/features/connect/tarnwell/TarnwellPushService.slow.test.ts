@@ -1,5 +1,8 @@
 import { randomBytes } from "node:crypto";
+import { once } from "node:events";
 import { appendFileSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
@@ -194,9 +197,30 @@ test("a log that grows meanwhile doesn't stop a push", async () => {
   expect(statSync(join(pair.remotePath, "wp-content", "busy.log")).size).toBeGreaterThanOrEqual(20_000_000);
 });
 
+test("an archive that the platform accepts before it has all of it is not unpacked", async () => {
+  const site = addSite("early");
+  writeFileSync(join(site.paths.webRoot, "wp-content", "photo.jpg"), randomBytes(20_000_000));
+  const server = createServer((request, response) => {
+    request.once("data", () => response.end("Thanks", () => request.socket.destroy()));
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const { port } = server.address() as AddressInfo;
+  const migration = { id: "1", status: "ready", archive_url: `http://127.0.0.1:${port}/` };
+  const { partialMigrationID, syncInstructions } = await pair.services.connectManifestTarnwell.compare({
+    ...pair.describeTransfer(site),
+    direction: "push",
+    siteId: site.id,
+  });
+  pair.outside.olderHosting.misbehave(`GET ${migrationPath}`, { body: JSON.stringify(migration) });
+  await pushes.push({ ...pair.describeTransfer(site, { includeSql: false }), partialMigrationID, syncInstructions });
+  server.close();
+  expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(untouched) as string }]);
+  expect(pair.outside.olderHosting.listRequests(start)).toEqual([]);
+});
+
 test.each([
   [[], `Nothing to push! ${untouched}`],
-  [["./wp-content/deleted.php"], "ENOENT"],
+  [["./wp-content/deleted.php"], "The files to push are no longer there."],
 ])("of the files %j there is nothing to push", async (add, reason) => {
   const site = addSite(`nothing${add.length}`);
   const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
