@@ -61,7 +61,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     using cancellation = new Cancellation(this.#services.desktopShell, `manifestService.${siteId}.cancel`);
     const { signal } = cancellation;
     const comparison = { direction, tarnwellSiteID, environment, siteId, fullSync, dbOnly };
-    const work = this.compare(comparison, signal);
+    const work = cancellation.unlessCancelled(this.compare(comparison, signal));
     const isCancelled = await work.then(
       () => false,
       () => signal.aborted,

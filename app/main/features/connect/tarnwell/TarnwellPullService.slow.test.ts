@@ -312,17 +312,20 @@ test.each(["add", "ln", "mkdir", "rm"])("instructions can't reach outside the si
 const press = (channel: string) => pair.fixture.messages.raise(channel, {} as SenderEvent, []);
 const cancelPull = (site: Site) => press(`pullService.cancel.${site.id}`);
 
-/** When people cancel. The request before it waits for its answer. */
+/** When people cancel, and which request waits for its answer meanwhile. */
 const moments: [string, Route][] = [
+  ["the platform describes the site", "GET olderHosting/api/v2/:kind/:site"],
   ["the platform lists files", migrationRoute],
+  ["the list arrives", "GET archives/:migration/index"],
+  ["the platform learns what to pack", "PUT archives/:migration/manifest"],
   ["the archive arrives", archiveRoute],
 ];
 
-test.each(moments)("a pull that is cancelled while %s changes nothing", async (moment, route) => {
+test.each(moments)("a pull that is cancelled while %s ends at once and changes nothing", async (moment, route) => {
   const site = pair.addSite(moment.replaceAll(" ", ""));
   const before = pair.read(site);
   pair.outside.olderHosting.requests.length = 0;
-  pair.outside.olderHosting.misbehave(route, { delayMs: 300 });
+  pair.outside.olderHosting.misbehave(route, "silence");
   const pulled = pulls.pullToSite(pair.describeTransfer(site));
   await vi.waitFor(() => expect(pair.outside.olderHosting.listRequests(route)).not.toEqual([]), 10_000);
   cancelPull(site);

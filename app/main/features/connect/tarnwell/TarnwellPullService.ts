@@ -94,8 +94,8 @@ export class TarnwellPullService {
           signal.throwIfAborted();
         }
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const remote = await this.#readRemoteSite(request);
-        const choice = await choose(site, signal);
+        const remote = await cancellation.unlessCancelled(this.#readRemoteSite(request));
+        const choice = await cancellation.unlessCancelled(choose(site, signal));
         await this.#replaceContent(request, choice, remote.site, cancellation);
         this.#tellSuccess(site, environment, remote.name);
       });
@@ -123,17 +123,18 @@ export class TarnwellPullService {
 
   async #replaceContent(
     request: TarnwellPushPullSiteArgs,
-    { partialMigrationID, syncInstructions }: Choice,
+    choice: Choice,
     remoteSite: TarnwellSite,
     cancellation: Cancellation,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
     const { fullSync = false, includeSql = false, requiresProvisioning } = request;
     const { signal } = cancellation;
+    const { syncInstructions } = choice;
     const { add, ln } = syncInstructions;
     // The platform can't make an archive of nothing.
     const hasArchive = includeSql || add.length + ln.length > 0;
-    const url = hasArchive && (await this.#requestArchive(request, { partialMigrationID, syncInstructions }, signal));
+    const url = hasArchive && (await cancellation.unlessCancelled(this.#requestArchive(request, choice, signal)));
     const site = findSite(siteData, request.localSite.id);
     await siteChanges.prepare(site, async (folder) => {
       siteChanges.requireWhole(site);

@@ -98,10 +98,10 @@ export class TarnwellPushService {
       await showTransfer(this.#services, site, "pushing_preparing", async () => {
         const { environment, tarnwellSiteID } = request;
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const choice = await choose(site, signal);
+        const choice = await cancellation.unlessCancelled(choose(site, signal));
         // People have been told what has to be done first.
         if (!choice) return;
-        await this.#upload(request, choice, signal);
+        await this.#upload(request, choice, cancellation);
         signal.throwIfAborted();
         cancellation[Symbol.dispose]();
         outcome = "Tarnwell may have begun to change the site there.";
@@ -119,14 +119,16 @@ export class TarnwellPushService {
   async #upload(
     request: TarnwellPushPullSiteArgs,
     { partialMigrationID, syncInstructions }: Choice,
-    signal: AbortSignal,
+    cancellation: Cancellation,
   ): Promise<void> {
+    const { signal } = cancellation;
     const { siteChanges, siteData, siteProgress, tarnwellAPI } = this.#services;
     const { includeSql = false, localSite } = request;
     if (!includeSql && Object.values(syncInstructions).flat().length === 0) throw new Error("Nothing to push!");
     const site = findSite(siteData, localSite.id);
     const remoteSite = openRemoteSite(tarnwellAPI, request);
-    const { archive_url: url } = await remoteSite.partialMigration(partialMigrationID).get();
+    const migration = remoteSite.partialMigration(partialMigrationID);
+    const { archive_url: url } = await cancellation.unlessCancelled(migration.get());
     if (!url) throw new Error("Tarnwell has no place for the archive.");
     requireHttps(url);
     // The dump never lies where the web server could show it.
