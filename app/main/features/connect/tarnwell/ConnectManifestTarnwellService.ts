@@ -19,7 +19,7 @@ import { openRemoteSite } from "./openRemoteSite.ts";
 
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
-  "addIpcAsyncListener" | "desktopShell" | "orvelLogger" | "siteData" | "tarnwellAPI"
+  "addIpcAsyncListener" | "desktopShell" | "orvelLogger" | "siteData" | "siteQueue" | "tarnwellAPI"
 >;
 
 interface Comparison {
@@ -73,14 +73,16 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
   /** What has been prepared waits for the transfer that names it. */
   async compare(comparison: Comparison, signal?: AbortSignal): Promise<Required<ConnectManifest>> {
     const { direction, siteId, fullSync, dbOnly } = comparison;
-    const site = findSite(this.#services.siteData, siteId);
+    const { siteData, siteQueue } = this.#services;
+    const site = findSite(siteData, siteId);
     const migration = await this._createPartialMigration(comparison, site.host);
     const { id, index_url } = await migration.pollFor({ prop: "status", value: "ready", errorValue: "error", signal });
     const [remoteIndex, localIndex] = dbOnly
       ? [nothing, nothing]
       : await Promise.all([
           this._downloadRemoteIndex(index_url).then(leaveOutServerFiles),
-          this._indexLocal(site.paths.webRoot).then(leaveOutServerFiles),
+          // In the middle of a change, files are missing that would then count as deleted.
+          siteQueue.run(siteId, () => this._indexLocal(site.paths.webRoot)).then(leaveOutServerFiles),
         ]);
     signal?.throwIfAborted();
     const isPull = direction === ConnectDirection.PULL;

@@ -1,9 +1,19 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { appendFileSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
@@ -216,6 +226,23 @@ test("an archive that the platform accepts before it has all of it is not unpack
   server.close();
   expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(untouched) as string }]);
   expect(pair.outside.olderHosting.listRequests(start)).toEqual([]);
+});
+
+test("a push doesn't delete what is away only for a moment", async () => {
+  const site = addSite("changing");
+  pair.writeRemote({ "wp-content/themes/own/style.css": "old" });
+  const { webRoot } = site.paths;
+  const changed = pair.services.siteQueue.run(site.id, async () => {
+    renameSync(webRoot, `${webRoot}-away`);
+    mkdirSync(webRoot);
+    await delay(500);
+    rmSync(webRoot, { recursive: true });
+    renameSync(`${webRoot}-away`, webRoot);
+  });
+  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions.rm).toEqual(["./wp-content/themes/gone", "./wp-content/themes/gone/style.css"]);
+  await changed;
 });
 
 test.each([
