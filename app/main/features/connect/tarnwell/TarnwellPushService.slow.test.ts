@@ -18,6 +18,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
+import { ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
 import { TarnwellPushService } from "./TarnwellPushService.ts";
 import { HostedPair, readFolder } from "./testing/HostedPair.ts";
 
@@ -175,12 +176,21 @@ test.each<[string, () => unknown, string]>([
     () => vi.spyOn(pair.services.siteDatabase, "dump").mockRejectedValue(new Error("Got error 1045")),
     `Got error 1045. ${untouched}`,
   ],
-  ["a refused start", () => misbehave(start, 422), maybeTouched],
+  ["a refused start", () => misbehave(start, 422), untouched],
+  ["a start without an answer", () => misbehave(start, 503), maybeTouched],
   [
     "a refused WordPress",
     () => {
       pair.outside.olderHosting.sites.get("sites/12")!.wordpress.version = "6.0.3";
       misbehave(upgrade, 422);
+    },
+    untouched,
+  ],
+  [
+    "a start that is refused after that of a newer WordPress",
+    () => {
+      pair.outside.olderHosting.sites.get("sites/12")!.wordpress.version = "6.0.3";
+      misbehave(start, 422);
     },
     maybeTouched,
   ],
@@ -192,6 +202,20 @@ test.each<[string, () => unknown, string]>([
   await pushes.pushToSite(pair.describeTransfer(site));
   expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(reason) as string }]);
   expect([pair.read(site), readRemote(), pair.fixture.news.at(-1)]).toEqual([before, remote, `${site.id} running`]);
+});
+
+test("a push has worked when only the last answer is lost", async () => {
+  const site = addSite("lost");
+  const { update } = ResourceSitePartialMigration.prototype;
+  vi.spyOn(ResourceSitePartialMigration.prototype, "update").mockImplementation(async function (
+    this: ResourceSitePartialMigration,
+    body,
+  ) {
+    await update.call(this, body);
+    throw new Error("read ECONNRESET");
+  });
+  expect(await pushes.pushToSite(pair.describeTransfer(site))).toBe(true);
+  expect(pair.banners).toMatchObject([{ id: "site-pushed" }]);
 });
 
 const misbehave = (route: Route, status: number) => pair.outside.olderHosting.misbehave(route, { status });

@@ -6,7 +6,8 @@ import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
-import type { ResourceSite } from "../../../accounts/tarnwell/resources.ts";
+import { RefusedError } from "../../../accounts/tarnwell/RefusedError.ts";
+import type { ResourceSite, ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
 import { requireHttps } from "../../../platform/downloads/DownloaderQueue.ts";
 import { runWorker } from "../../../platform/workers/runWorker.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
@@ -93,6 +94,16 @@ export class TarnwellPushService {
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site));
     const { signal } = cancellation;
     let outcome = "Nothing has changed on Tarnwell.";
+    const change = async (order: () => Promise<void>) => {
+      const earlierOutcome = outcome;
+      outcome = "Tarnwell may have begun to change the site there.";
+      try {
+        await order();
+      } catch (error) {
+        if (error instanceof RefusedError) outcome = earlierOutcome;
+        throw error;
+      }
+    };
     let isDone = false;
     try {
       await showTransfer(this.#services, site, "pushing_preparing", async () => {
@@ -104,8 +115,7 @@ export class TarnwellPushService {
         await this.#upload(request, choice, cancellation);
         signal.throwIfAborted();
         cancellation[Symbol.dispose]();
-        outcome = "Tarnwell may have begun to change the site there.";
-        await this.#startRemote(site, request, choice);
+        await this.#startRemote(site, request, choice, change);
         isDone = true;
       });
     } catch (error) {
@@ -170,15 +180,20 @@ export class TarnwellPushService {
     await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
   }
 
-  /** From here on, the platform works by itself. */
-  async #startRemote(site: Site, request: TarnwellPushPullSiteArgs, { partialMigrationID }: Choice): Promise<void> {
+  /** From here on, the platform works by itself. `change` gets each order that changes something there. */
+  async #startRemote(
+    site: Site,
+    request: TarnwellPushPullSiteArgs,
+    { partialMigrationID }: Choice,
+    change: (order: () => Promise<void>) => Promise<void>,
+  ): Promise<void> {
     const { siteProgress, tarnwellAPI } = this.#services;
     const { environment, includeSql = false } = request;
     const remoteSite = openRemoteSite(tarnwellAPI, request);
     await siteProgress.during(site.id, "pushing_processing", undefined, async () => {
-      await this.#versions.upgradeRemote(site, remoteSite);
-      const start = { partial_migration: { status: "start", include_sql: includeSql } };
-      await remoteSite.partialMigration(partialMigrationID).update(start);
+      const upgrade = await this.#versions.findUpgrade(site, remoteSite);
+      if (upgrade) await change(upgrade);
+      await change(() => startMigration(remoteSite.partialMigration(partialMigrationID), includeSql));
     });
     tellSuccess(this.#services, this.#logger, {
       direction: ConnectDirection.PUSH,
@@ -191,6 +206,17 @@ export class TarnwellPushService {
         message: `${site.name} is processing on Tarnwell.`,
       },
     });
+  }
+}
+
+async function startMigration(migration: ResourceSitePartialMigration, withDatabase: boolean): Promise<void> {
+  try {
+    await migration.update({ partial_migration: { status: "start", include_sql: withDatabase } });
+  } catch (error) {
+    if (error instanceof RefusedError) throw error;
+    // Perhaps only the answer was lost.
+    const current = await migration.get().catch(() => undefined);
+    if (!current || ["ready", "error"].includes(current.status)) throw error;
   }
 }
 
