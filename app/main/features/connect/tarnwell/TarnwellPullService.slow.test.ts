@@ -339,6 +339,7 @@ test.each([
   ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), undefined],
 ])("a site that was made for a pull goes to the trash only if %s", async (_when, cancel, deletion) => {
   const site = pair.addSite(deletion ? "new0" : "new1");
+  rmSync(site.paths.webRoot, { recursive: true });
   const deleteSite = vi.spyOn(pair.services.deleteSite, "deleteSite").mockResolvedValue();
   vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
     cancel(site);
@@ -348,6 +349,28 @@ test.each([
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(deleteSite.mock.lastCall).toEqual(deletion);
   expect(pair.banners).toEqual([]);
+});
+
+test.each([
+  ["that people had already is theirs: old files go to the trash, and a cancel leaves it", true],
+  ["that is new goes with the site", false],
+])("the folder of a new site %s", async (_what, isOld) => {
+  const site = pair.addSite(`folder-${isOld}`);
+  const { webRoot } = site.paths;
+  if (!isOld) rmSync(webRoot, { recursive: true });
+  vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
+    pair.writeLocal(site, { "wp-config.php": "<?php", "wp-includes/version.php": "<?php" });
+  });
+  const request = pair.describeTransfer(site, { requiresProvisioning: true });
+  await pulls.pullToSite(request);
+  expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  expect(pair.fixture.trashed).toHaveLength(isOld ? 1 : 0);
+  if (!isOld) rmSync(webRoot, { recursive: true });
+  const deleteSite = vi.spyOn(pair.services.deleteSite, "deleteSite").mockResolvedValue();
+  const pulled = pulls.pullToSite(request);
+  cancelPull(site);
+  await pulled;
+  expect(deleteSite).toHaveBeenCalledExactlyOnceWith({ site: { id: site.id }, trashFiles: !isOld });
 });
 
 test("several at once don't disturb each other", async () => {

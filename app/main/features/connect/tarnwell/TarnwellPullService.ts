@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -44,6 +45,11 @@ type Collaborators = Pick<
 /** What to pull, and what the platform has prepared for it. */
 type Choice = Pick<TarnwellDezorOzizArgs, "partialMigrationID" | "syncInstructions">;
 
+interface Pull extends TarnwellPushPullSiteArgs {
+  /** Whether there was nothing before the pull. Otherwise people may have files of their own in it. */
+  hasNewFolder: boolean;
+}
+
 const workerPath = fileURLToPath(new URL("./downloadArchiveWorker.ts", import.meta.url));
 
 /** Brings files and the database of a site on the older hosting platform into a local site. */
@@ -77,11 +83,12 @@ export class TarnwellPullService {
   }
 
   async #pull(
-    request: TarnwellPushPullSiteArgs,
+    args: TarnwellPushPullSiteArgs,
     choose: (site: Site, signal: AbortSignal) => Promise<Choice>,
   ): Promise<boolean> {
     const { desktopShell, siteChanges, siteData, siteProgress, siteProvisioner } = this.#services;
-    const site = findSite(siteData, request.localSite.id);
+    const site = findSite(siteData, args.localSite.id);
+    const request = { ...args, hasNewFolder: !existsSync(site.paths.webRoot) };
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site.id));
     const { signal } = cancellation;
     try {
@@ -122,13 +129,13 @@ export class TarnwellPullService {
   }
 
   async #replaceContent(
-    request: TarnwellPushPullSiteArgs,
+    request: Pull,
     choice: Choice,
     remoteSite: TarnwellSite,
     cancellation: Cancellation,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
-    const { fullSync = false, includeSql = false, requiresProvisioning } = request;
+    const { fullSync = false, hasNewFolder, includeSql = false } = request;
     const { signal } = cancellation;
     const { syncInstructions } = choice;
     const { add, ln } = syncInstructions;
@@ -151,7 +158,7 @@ export class TarnwellPullService {
         title: "Uh-oh! We ran into an issue when pulling from Tarnwell.",
         edits: site.paths.webRoot,
         database: includeSql,
-        oldFiles: requiresProvisioning || Object.values(syncInstructions).flat().length === 0 ? "delete" : "trash",
+        oldFiles: hasNewFolder || Object.values(syncInstructions).flat().length === 0 ? "delete" : "trash",
       } as const;
       await siteProgress.during(site.id, "pulling_finalizing", undefined, async () => {
         if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.startQuietly(site, true);
@@ -174,6 +181,7 @@ export class TarnwellPullService {
     const { manifest_url } = await migration.get();
     const upload = { method: "PUT", body: JSON.stringify(syncInstructions) };
     await exchangeFile(manifest_url, upload, "the list of files to pull");
+    signal.throwIfAborted();
     await migration.update({ partial_migration: { status: "start", include_sql: request.includeSql ?? false } });
     const { archive_url } = await migration.pollFor({
       prop: "status",
@@ -200,13 +208,13 @@ export class TarnwellPullService {
 
   /** A site that was made for the pull has nothing to keep. */
   async #finishCancel(
-    { localSite, requiresProvisioning }: TarnwellPushPullSiteArgs,
+    { hasNewFolder, localSite, requiresProvisioning }: Pull,
     { isFromWindow }: Cancellation,
   ): Promise<void> {
     const { analyticsV2, deleteSite } = this.#services;
     if (!requiresProvisioning) return;
     analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "pull from Tarnwell" });
-    if (isFromWindow) await deleteSite.deleteSite({ site: { id: localSite.id }, trashFiles: true });
+    if (isFromWindow) await deleteSite.deleteSite({ site: { id: localSite.id }, trashFiles: hasNewFolder });
   }
 
   #tellSuccess(site: Site, environment: string, name: string): void {
