@@ -1,6 +1,7 @@
-import { lstatSync } from "node:fs";
+import { existsSync, lstatSync } from "node:fs";
 import { join, sep } from "node:path";
 import { ConnectDirection, type TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
+import type { Site } from "../../../../shared/models/Site.ts";
 import type {
   ConnectFileInfo,
   ConnectManifest,
@@ -75,6 +76,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     const { direction, siteId, fullSync, dbOnly } = comparison;
     const { siteData, siteQueue } = this.#services;
     const site = findSite(siteData, siteId);
+    const isPull = direction === ConnectDirection.PULL;
     const migration = await this._createPartialMigration(comparison, site.host);
     const { id, index_url } = await migration.pollFor({ prop: "status", value: "ready", errorValue: "error", signal });
     const [remoteIndex, localIndex] = dbOnly
@@ -82,16 +84,20 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
       : await Promise.all([
           this._downloadRemoteIndex(index_url).then(leaveOutServerFiles),
           // In the middle of a change, files are missing that would then count as deleted.
-          siteQueue.run(siteId, () => this._indexLocal(site.paths.webRoot)).then(leaveOutServerFiles),
+          siteQueue.run(siteId, () => this.#listLocalFiles(site, isPull)).then(leaveOutServerFiles),
         ]);
     signal?.throwIfAborted();
-    const isPull = direction === ConnectDirection.PULL;
     // It would delete everything here.
     if (isPull && !dbOnly && remoteIndex.files.length === 0) throw new Error("Tarnwell lists no files of this site.");
     const syncInstructions = isPull
       ? this._processIndexes(remoteIndex, leaveOutLinkedFolders(localIndex, remoteIndex, site.paths.webRoot), fullSync)
       : this._processIndexes(localIndex, remoteIndex, fullSync);
     return { partialMigrationID: id, syncInstructions, localIndex, remoteIndex };
+  }
+
+  /** A pull brings back a public folder that somebody has deleted. */
+  async #listLocalFiles({ paths }: Site, mayBeMissing: boolean): Promise<ConnectManifestIndex> {
+    return mayBeMissing && !existsSync(paths.webRoot) ? nothing : await this._indexLocal(paths.webRoot);
   }
 
   _marshallDirectionToAction(direction: ConnectDirection): "pack" | "unpack" {

@@ -373,6 +373,30 @@ test.each([
   expect(deleteSite).toHaveBeenCalledExactlyOnceWith({ site: { id: site.id }, trashFiles: !isOld });
 });
 
+test("of two pulls into one site, the later one wins with all of its files", async () => {
+  const site = pair.addSite("contested");
+  const other = pair.outside.olderHosting.getPlace("sites/15");
+  pair.fixture.write({ [join(other.publicPath, "wp-content/other.txt")]: "other" });
+  const pulled = ["12", "15"].map((tarnwellSiteID) =>
+    pulls.pullToSite(pair.describeTransfer(site, { includeSql: false, tarnwellSiteID })),
+  );
+  expect(await Promise.all(pulled)).toEqual([true, true]);
+  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare({
+    ...comparison,
+    tarnwellSiteID: "15",
+  });
+  expect(syncInstructions).toEqual({ add: [], rm: [], ln: [], mkdir: [] });
+});
+
+test("a site whose files are gone gets all of them again", async () => {
+  const site = pair.addSite("emptied");
+  rmSync(site.paths.webRoot, { recursive: true });
+  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions.add).toContain(`./${theme}`);
+});
+
 test("several at once don't disturb each other", async () => {
   const sites = ["first", "second", "third"].map((id) => pair.addSite(id));
   const before = pair.read(sites[1]!);

@@ -3,6 +3,7 @@ import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection, TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
+import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import { updateHostConnectionRemoteSite } from "../../../../shared/helpers/hostConnections.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -56,6 +57,8 @@ const workerPath = fileURLToPath(new URL("./downloadArchiveWorker.ts", import.me
 export class TarnwellPullService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  /** What a pull is to change depends on what the one before it has left. */
+  readonly #turns = new KeyedLock();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -102,8 +105,10 @@ export class TarnwellPullService {
         }
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
         const remote = await cancellation.unlessCancelled(this.#readRemoteSite(request));
-        const choice = await cancellation.unlessCancelled(choose(site, signal));
-        await this.#replaceContent(request, choice, remote.site, cancellation);
+        await this.#turns.run(site.id, async () => {
+          const choice = await cancellation.unlessCancelled(choose(site, signal));
+          await this.#replaceContent(request, choice, remote.site, cancellation);
+        });
         this.#tellSuccess(site, environment, remote.name);
       });
       return true;
