@@ -18,7 +18,6 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
-import { ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
 import { TarnwellPushService } from "./TarnwellPushService.ts";
 import { HostedPair, readFolder } from "./testing/HostedPair.ts";
 
@@ -206,14 +205,7 @@ test.each<[string, () => unknown, string]>([
 
 test("a push has worked when only the last answer is lost", async () => {
   const site = addSite("lost");
-  const { update } = ResourceSitePartialMigration.prototype;
-  vi.spyOn(ResourceSitePartialMigration.prototype, "update").mockImplementation(async function (
-    this: ResourceSitePartialMigration,
-    body,
-  ) {
-    await update.call(this, body);
-    throw new Error("read ECONNRESET");
-  });
+  pair.outside.olderHosting.misbehave(start, "cut", 1);
   expect(await pushes.pushToSite(pair.describeTransfer(site))).toBe(true);
   expect(pair.banners).toMatchObject([{ id: "site-pushed" }]);
 });
