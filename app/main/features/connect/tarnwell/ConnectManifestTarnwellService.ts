@@ -1,5 +1,5 @@
 import { existsSync, lstatSync } from "node:fs";
-import { join, sep } from "node:path";
+import { join, posix, sep } from "node:path";
 import { ConnectDirection, type TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type {
@@ -14,6 +14,7 @@ import { junk } from "../../../sites/importers/Importer.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
+import { listFolders } from "../manifests/listFolders.ts";
 import { Cancellation } from "./Cancellation.ts";
 import { exchangeFile } from "./exchangeFile.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
@@ -130,20 +131,23 @@ function leaveOutServerFiles({ files }: ConnectManifestIndex): ConnectManifestIn
 }
 
 /**
- * The platform lists a link to a folder alone, and this side what lies in the folder too. A pull would take that for deleted
- * there, and would never bring a link that has come to lead elsewhere.
+ * The platform lists a link to a folder alone, and this side what lies in the folder too: a pull would take that for deleted
+ * there. Links come again with each pull, since they may lead elsewhere now. What is a folder of its own here stays one.
  */
 function leaveOutLinkedFolders(
   localIndex: ConnectManifestIndex,
   remoteIndex: ConnectManifestIndex,
   publicFolder: string,
 ): ConnectManifestIndex {
-  const links = new Set(remoteIndex.files.flatMap(({ type, path }) => (type === "l" ? path : [])));
-  const folders = localIndex.files.flatMap(({ type, path }) => (type === "d" && links.has(path) ? path : []));
-  const linkedFolders = folders.filter((path) => lstatSync(join(publicFolder, path)).isSymbolicLink());
-  const isLeftOut = (path: string) =>
-    folders.includes(path) || linkedFolders.some((folder) => path.startsWith(`${folder}/`));
-  return { free: null, files: localIndex.files.filter(({ path }) => !isLeftOut(path)) };
+  const remoteLinks = new Set(remoteIndex.files.flatMap(({ type, path }) => (type === "l" ? path : [])));
+  const isLink = (path: string) =>
+    lstatSync(join(publicFolder, path), { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+  const isLeftOut = ({ type, path }: ConnectFileInfo) =>
+    listFolders(posix.dirname(path)).some((folder) => remoteLinks.has(folder)) ||
+    (type === "d" && remoteLinks.has(path) && isLink(path));
+  return remoteLinks.size === 0
+    ? localIndex
+    : { free: null, files: localIndex.files.filter((file) => !isLeftOut(file)) };
 }
 
 function isFileInfo(value: unknown): value is ConnectFileInfo {

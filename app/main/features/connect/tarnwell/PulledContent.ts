@@ -72,7 +72,13 @@ export class PulledContent {
       else if (found) unlinkSync(place);
     }
     // Those that lie in others come after them in the list.
-    for (const folder of folders.toReversed()) removeIfEmpty(folder);
+    for (const folder of folders.toReversed()) {
+      try {
+        rmdirSync(folder);
+      } catch (error) {
+        if (!hasCode(error, "ENOTEMPTY", "EEXIST")) throw error;
+      }
+    }
   }
 
   async #place(path: string): Promise<void> {
@@ -86,7 +92,8 @@ export class PulledContent {
     }
     // The list has the times of what links lead to.
     if (this.#keepsNewer && existsSync(place) && toSeconds(statSync(place)) > toSeconds(found)) return;
-    if (findItem(place)?.isDirectory() && !removeIfEmpty(place)) return;
+    // Somebody has made it since the files were listed.
+    if (findItem(place)?.isDirectory()) return;
     try {
       renameSync(source, place);
     } catch {
@@ -149,16 +156,6 @@ function findItem(path: string): Stats | undefined {
     // There is a file in place of its folder.
     if (hasCode(error, "ENOTDIR")) return undefined;
     throw error;
-  }
-}
-
-function removeIfEmpty(folder: string): boolean {
-  try {
-    rmdirSync(folder);
-    return true;
-  } catch (error) {
-    if (!hasCode(error, "ENOTEMPTY", "EEXIST")) throw error;
-    return false;
   }
 }
 

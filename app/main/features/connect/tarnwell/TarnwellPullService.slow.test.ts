@@ -157,9 +157,9 @@ test("what a site links to from elsewhere is left alone", async () => {
   expect(readFolder(theme)).toEqual({ "style.css": "new!" });
 });
 
-test("folders and links take the place of what is there, however often they are pulled", async () => {
+test("folders and links are the same after each pull, whatever was in their place", async () => {
   const site = pair.addSite("replaced");
-  pair.writeLocal(site, { "wp-content/shop": "a file", "wp-content/tools/old/page.php": "" });
+  pair.writeLocal(site, { "wp-content/shop": "a file" });
   symlinkSync("nowhere", join(site.paths.webRoot, "wp-content/cart"));
   pair.writeRemote({ "wp-content/shop/inc/page.php": "shop", "wp-content/cart/inc/page.php": "cart" });
   symlinkSync("shop", join(pair.remotePath, "wp-content/tools"));
@@ -169,10 +169,16 @@ test("folders and links take the place of what is there, however often they are 
     expect(pair.banners.at(-1)).toMatchObject({ id: "site-pulled" });
     expect(readFolder(join(site.paths.webRoot, "wp-content"))).toEqual(expected);
   }
-  rmSync(join(pair.remotePath, "wp-content/tools"));
-  symlinkSync("cart", join(pair.remotePath, "wp-content/tools"));
+  for (const name of ["shop", "tools"]) {
+    rmSync(join(pair.remotePath, "wp-content", name), { recursive: true });
+    symlinkSync("cart", join(pair.remotePath, "wp-content", name));
+  }
   await pulls.pullToSite(pair.describeTransfer(site));
-  expect(pair.read(site)["app/public/wp-content/tools"]).toBe("-> cart");
+  expect(pair.read(site)).toMatchObject({
+    "app/public/wp-content/tools": "-> cart",
+    // A link can't take the place of a folder, which must not be left empty then.
+    "app/public/wp-content/shop/inc/page.php": "shop",
+  });
 });
 
 test("a linked file is replaced when its content is older, be the link as new as it may", async () => {
