@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { create, WriteEntry } from "tar";
@@ -370,7 +370,8 @@ test.each([
   const request = pair.describeTransfer(site, { requiresProvisioning: true });
   await pulls.pullToSite(request);
   expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
-  expect(pair.fixture.trashed).toHaveLength(isOld ? 1 : 0);
+  // People know it by the site's name.
+  expect(pair.fixture.trashed.map((path) => basename(path).split(" ")[0])).toEqual(isOld ? [site.id] : []);
   if (!isOld) rmSync(webRoot, { recursive: true });
   const deleteSite = vi.spyOn(pair.services.deleteSite, "deleteSite").mockResolvedValue();
   const pulled = pulls.pullToSite(request);
