@@ -34,6 +34,13 @@ test("what has gone since it was listed is left out, and what is still here is n
   rmSync(folder, { recursive: true });
 });
 
+test("a site whose drive is gone is not taken for one without these files", () => {
+  const folder = join(tmpdir(), "orvel-no-drive");
+  const content = new PushedContent(folder, { ...none, add: ["./a.txt"], rm: ["./b.txt"] }, undefined, orvelLogger);
+  expect(() => content.measure()).toThrow("orvel-no-drive");
+  expect(() => [...content.readEntries()]).toThrow("orvel-no-drive");
+});
+
 test("no list reaches files outside the site", () => {
   const content = new PushedContent(tmpdir(), { ...none, add: ["./../etc/hostname"] }, undefined, orvelLogger);
   expect(() => content.measure()).toThrow("outside");

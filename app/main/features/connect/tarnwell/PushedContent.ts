@@ -67,6 +67,8 @@ export class PushedContent {
   /** Follows links, as the list of files does: on the platform, a link to a folder of this computer would lead nowhere. */
   #find(path: string): Stats | undefined {
     const found = statSync(resolveInside(this.#publicFolder, path), { throwIfNoEntry: false });
+    // Fails if it is not a single file that has gone, but the drive with all of them.
+    if (!found) statSync(this.#publicFolder);
     // Whoever opens a pipe waits until somebody writes into it.
     return found?.isFile() || found?.isDirectory() ? found : undefined;
   }
