@@ -211,7 +211,7 @@ export class TarnwellPullService {
     await this.#services.siteProgress.during(siteId, "pulling", { ...message, stripes: true }, download);
   }
 
-  /** A site that was made for the pull has nothing to keep. */
+  /** A site that was made for the pull goes again, but not what people had in its folder before. */
   async #finishCancel(
     { hasNewFolder, localSite, requiresProvisioning }: Pull,
     { isFromWindow }: Cancellation,
