@@ -83,7 +83,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     const [remoteIndex, localIndex] = dbOnly
       ? [nothing, nothing]
       : await Promise.all([
-          this._downloadRemoteIndex(index_url).then(leaveOutServerFiles),
+          this._downloadRemoteIndex(index_url, signal).then(leaveOutServerFiles),
           // In the middle of a change, files are missing that would then count as deleted.
           siteQueue.run(siteId, () => this.#listLocalFiles(site, isPull)).then(leaveOutServerFiles),
         ]);
@@ -116,8 +116,11 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
     return await migration.create({ partial_migration: { action, local_site_domain: localSiteDomain } });
   }
 
-  async _downloadRemoteIndex(indexUrl: string | undefined): Promise<ConnectManifestIndex> {
-    const response = await exchangeFile(indexUrl, {}, "the list of the site's files");
+  async _downloadRemoteIndex(
+    indexUrl: string | undefined,
+    signal: AbortSignal | null = null,
+  ): Promise<ConnectManifestIndex> {
+    const response = await exchangeFile(indexUrl, { signal }, "the list of the site's files");
     const { files } = Object(await response.json().catch(() => undefined)) as { files?: unknown };
     // Taken for an empty one, a pull would delete every local file.
     if (!Array.isArray(files) || !files.every(isFileInfo)) throw new Error("Tarnwell's list of files can't be read.");

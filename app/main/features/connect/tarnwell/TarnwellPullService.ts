@@ -184,7 +184,7 @@ export class TarnwellPullService {
   ): Promise<string> {
     const migration = openRemoteSite(this.#services.tarnwellAPI, request).partialMigration(partialMigrationID);
     const { manifest_url } = await migration.get();
-    const upload = { method: "PUT", body: JSON.stringify(syncInstructions) };
+    const upload = { method: "PUT", body: JSON.stringify(syncInstructions), signal };
     await exchangeFile(manifest_url, upload, "the list of files to pull");
     signal.throwIfAborted();
     await migration.update({ partial_migration: { status: "start", include_sql: request.includeSql ?? false } });
