@@ -1,5 +1,5 @@
 import { copyFile, lstat, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { gzipSync } from "node:zlib";
 import { create, extract } from "tar";
 import type { HostedPlace } from "../hostedWordPress.ts";
@@ -12,11 +12,12 @@ export interface Instructions {
   mkdir: string[];
 }
 
-/** Describes every file, folder and link of the site. */
+/** Describes every file, folder and link of the site, but not what lies in linked folders. */
 export async function listFiles(publicPath: string): Promise<object[]> {
-  const paths = await readdir(publicPath, { recursive: true });
+  const entries = await readdir(publicPath, { recursive: true, withFileTypes: true });
   return await Promise.all(
-    paths.map(async (path) => {
+    entries.map(async ({ name, parentPath }) => {
+      const path = relative(publicPath, join(parentPath, name));
       const found = await lstat(join(publicPath, path));
       const type = found.isDirectory() ? "d" : found.isSymbolicLink() ? "l" : "-";
       return { type, path: `./${path}`, size: found.size, mtime: Math.floor(found.mtimeMs / 1000) };

@@ -102,6 +102,15 @@ test("whoever is refused is signed out and told so, and then nothing is asked an
   expect(outside.olderHosting.requests).toEqual([]);
 });
 
+test("a late refusal doesn't sign out whoever has signed in since", async () => {
+  const current = records["tarnwell-api"];
+  records["tarnwell-api"] = { authKey: "old", secret: "secret", clientId: "1" };
+  const asked = api.me();
+  records["tarnwell-api"] = current;
+  await expect(asked).rejects.toThrow("Tarnwell has ended the sign-in.");
+  expect([api.authenticated, events]).toEqual([true, []]);
+});
+
 test("credentials of no use are removed when they are needed", () => {
   records["tarnwell-api"] = { authKey: "key", secret: "", clientId: "1" };
   expect(api.authenticated).toBe(true);

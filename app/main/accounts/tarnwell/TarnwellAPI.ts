@@ -142,6 +142,8 @@ export class TarnwellAPI {
   async request<Reply>({ path, method, body, query = {} }: ApiRequest): Promise<Reply | null> {
     const token = this.generateJWT();
     if (!token) throw new RefusedError("Missing JWT.");
+    const getKey = () => this.#services.userData.get<TarnwellCredentials>(recordName)?.authKey;
+    const key = getKey();
     const url = new URL(path, this.baseUrl);
     for (const [name, value] of Object.entries(query)) url.searchParams.append(name, String(value));
     this.#logger.debug("Tarn API Request", { method, url: url.href, body });
@@ -155,8 +157,11 @@ export class TarnwellAPI {
       const response = await fetchWithTimeout(url.href, request, timeoutMs);
       if (response.status === 204) return null;
       if (response.status === 401) {
-        this.flushCredentials();
-        tellSignedOut(this.#services, "Tarnwell");
+        // Somebody may have signed out meanwhile, or in with another account.
+        if (getKey() === key) {
+          this.flushCredentials();
+          tellSignedOut(this.#services, "Tarnwell");
+        }
         throw new RefusedError("Tarnwell has ended the sign-in.");
       }
       return await readReply<Reply>(response);

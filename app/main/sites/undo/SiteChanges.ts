@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, realpath, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -273,7 +273,7 @@ async function findFiles(site: Site, { replaces = [], edits }: SiteChange): Prom
   await mkdir(edits, { recursive: true });
   // People may have moved it elsewhere and left a link.
   const folder = await realpath(edits);
-  return findOldFiles(dirname(folder), [folder]);
+  return findOldFiles(dirname(folder), [folder], basename(site.longPath));
 }
 
 /** Another name than that of an exchange of servers, so that neither takes the copy of the other. */

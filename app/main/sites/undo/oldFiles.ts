@@ -21,9 +21,9 @@ interface Place {
 /** WordPress and this application write into these. All others are replaced as a whole, so a hard link keeps them. */
 const rewrittenFiles = [".htaccess", "wp-config.php"];
 
-/** Finds out what has to come back if the change fails. Nothing moves yet. */
-export function findOldFiles(siteFolder: string, paths: string[]): OldFiles {
-  const folder = join(siteFolder, `${basename(siteFolder)} set aside ${createShortId()}`);
+/** Finds out what has to come back if the change fails. Nothing moves yet. People find it in the trash by its name. */
+export function findOldFiles(siteFolder: string, paths: string[], name = basename(siteFolder)): OldFiles {
+  const folder = join(siteFolder, `${name} set aside ${createShortId()}`);
   const places = paths.map((path) =>
     isThere(path) ? { path, keptPath: join(folder, relative(siteFolder, path)) } : { path: findMissing(path) },
   );

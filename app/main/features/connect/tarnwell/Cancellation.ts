@@ -18,6 +18,20 @@ export class Cancellation {
     return this.#controller.signal;
   }
 
+  /** For work that changes nothing here: after a cancel, nobody waits for it, be the platform as slow as it may. */
+  async unlessCancelled<Result>(work: Promise<Result>): Promise<Result> {
+    const { signal } = this;
+    const { promise: cancelled, reject } = Promise.withResolvers<never>();
+    const end = () => reject(signal.reason as Error);
+    signal.addEventListener("abort", end);
+    if (signal.aborted) end();
+    try {
+      return await Promise.race([work, cancelled]);
+    } finally {
+      signal.removeEventListener("abort", end);
+    }
+  }
+
   [Symbol.dispose](): void {
     this.#messages.off(this.#channel, this.#cancel);
   }

@@ -1,5 +1,16 @@
-import { existsSync, type Stats, lstatSync, mkdirSync, realpathSync, renameSync, rmdirSync, unlinkSync } from "node:fs";
-import { dirname, join, sep } from "node:path";
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  realpathSync,
+  renameSync,
+  rmdirSync,
+  type Stats,
+  statSync,
+  unlinkSync,
+} from "node:fs";
+import { cp, rm } from "node:fs/promises";
+import { dirname, join, relative, sep } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
 import { moveOnto } from "../../../../node/files/putInPlace.ts";
@@ -7,6 +18,7 @@ import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
 import { resolveInside } from "../../../sites/importers/archives/resolveInside.ts";
 import { holds } from "../../../sites/registry/siteFolders.ts";
+import { listFolders } from "../manifests/listFolders.ts";
 import { manifestExcludedFiles } from "../manifests/manifestExcludedFiles.ts";
 import { manifestProtectedPatterns } from "../manifests/manifestProtectedPathsConfig.ts";
 
@@ -45,7 +57,7 @@ export class PulledContent {
   async bringIn(): Promise<void> {
     const { add, ln, mkdir: folders, rm: removed } = this.#instructions;
     await this.#remove(removed);
-    for (const path of folders) mkdirSync(await this.#open(path), { recursive: true });
+    for (const path of folders) this.#makeFolder(await this.#open(path));
     for (const path of [...add, ...ln]) await this.#place(path);
   }
 
@@ -75,17 +87,35 @@ export class PulledContent {
     if (!found) return;
     const place = await this.#open(path);
     if (found.isDirectory()) {
-      if (findItem(place)?.isFile()) unlinkSync(place);
-      mkdirSync(place, { recursive: true });
+      this.#makeFolder(place);
       return;
     }
-    if (this.#keepsNewer && toSeconds(findItem(place)) > toSeconds(found)) return;
+    // The list has the times of what links lead to.
+    if (this.#keepsNewer && existsSync(place) && toSeconds(statSync(place)) > toSeconds(found)) return;
+    // Somebody has made it since the files were listed.
+    if (findItem(place)?.isDirectory()) return;
     try {
       renameSync(source, place);
     } catch {
-      // Its folder is missing, or on Windows another program looks into the file.
-      mkdirSync(dirname(place), { recursive: true });
-      await moveOnto(source, place);
+      // Its folder is missing, or on another drive, or on Windows another program looks into the file.
+      this.#makeFolder(dirname(place));
+      await moveOrCopy(source, place);
+    }
+    // It may lead from folders that were the site's own to others.
+    if (found.isSymbolicLink()) this.#ownFolders.clear();
+  }
+
+  /** Files and broken links that are in the way make room: on the platform, folders have taken their place. */
+  #makeFolder(folder: string): void {
+    try {
+      mkdirSync(folder, { recursive: true });
+    } catch (error) {
+      const obstacle = listFolders(relative(this.#target, folder).replaceAll(sep, "/"))
+        .map((path) => join(this.#target, path))
+        .find((path) => !statSync(path, { throwIfNoEntry: false })?.isDirectory() && findItem(path));
+      if (!obstacle) throw error;
+      unlinkSync(obstacle);
+      mkdirSync(folder, { recursive: true });
     }
   }
 
@@ -119,4 +149,24 @@ export class PulledContent {
 /** Archives have no smaller units. */
 const toSeconds = (file: Stats | undefined) => Math.floor((file?.mtimeMs ?? 0) / 1000);
 
-const findItem = (path: string) => lstatSync(path, { throwIfNoEntry: false });
+function findItem(path: string): Stats | undefined {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false });
+  } catch (error) {
+    // There is a file in place of its folder.
+    if (hasCode(error, "ENOTDIR")) return undefined;
+    throw error;
+  }
+}
+
+/** People may have moved the public folder, or one in it, to another drive. */
+async function moveOrCopy(source: string, place: string): Promise<void> {
+  try {
+    await moveOnto(source, place);
+  } catch (error) {
+    if (!hasCode(error, "EXDEV")) throw error;
+    // The old content is kept by hard links, so nothing may be written into its files.
+    await rm(place, { force: true });
+    await cp(source, place, { preserveTimestamps: true, verbatimSymlinks: true });
+  }
+}

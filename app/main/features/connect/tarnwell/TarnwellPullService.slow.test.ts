@@ -1,5 +1,17 @@
-import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { create, WriteEntry } from "tar";
@@ -145,6 +157,58 @@ test("what a site links to from elsewhere is left alone", async () => {
   expect(readFolder(theme)).toEqual({ "style.css": "new!" });
 });
 
+test("folders and links are the same after each pull, whatever was in their place", async () => {
+  const site = pair.addSite("replaced");
+  pair.writeLocal(site, { "wp-content/shop": "a file" });
+  symlinkSync("nowhere", join(site.paths.webRoot, "wp-content/cart"));
+  pair.writeRemote({ "wp-content/shop/inc/page.php": "shop", "wp-content/cart/inc/page.php": "cart" });
+  symlinkSync("shop", join(pair.remotePath, "wp-content/tools"));
+  const expected = readFolder(join(pair.remotePath, "wp-content"));
+  for (let time = 1; time <= 2; time++) {
+    await pulls.pullToSite(pair.describeTransfer(site));
+    expect(pair.banners.at(-1)).toMatchObject({ id: "site-pulled" });
+    expect(readFolder(join(site.paths.webRoot, "wp-content"))).toEqual(expected);
+  }
+  for (const name of ["shop", "tools"]) {
+    rmSync(join(pair.remotePath, "wp-content", name), { recursive: true });
+    symlinkSync("cart", join(pair.remotePath, "wp-content", name));
+  }
+  await pulls.pullToSite(pair.describeTransfer(site));
+  expect(pair.read(site)).toMatchObject({
+    "app/public/wp-content/tools": "-> cart",
+    // A link can't take the place of a folder, which must not be left empty then.
+    "app/public/wp-content/shop/inc/page.php": "shop",
+  });
+});
+
+test("a linked file is replaced when its content is older, be the link as new as it may", async () => {
+  const site = pair.addSite("linkedfile");
+  const file = join(pair.fixture.folder, "linked.css");
+  pair.fixture.write({ [file]: "my own" });
+  utimesSync(file, 0, 0);
+  rmSync(join(site.paths.webRoot, theme));
+  symlinkSync(file, join(site.paths.webRoot, theme));
+  utimesSync(join(pair.remotePath, theme), 60, 60);
+  await pulls.pullToSite(pair.describeTransfer(site, { fullSync: false }));
+  expect([pair.read(site)[`app/public/${theme}`], readFileSync(file, "utf8")]).toEqual(["new!", "my own"]);
+});
+
+const otherDrive = "/dev/shm";
+const hasOtherDrive = existsSync(otherDrive) && statSync(otherDrive).dev !== statSync(tmpdir()).dev;
+
+test.runIf(hasOtherDrive)("the files of a site may lie on another drive", async () => {
+  const site = pair.addSite("drive");
+  const folder = mkdtempSync(join(otherDrive, "orvel-"));
+  cpSync(site.paths.webRoot, join(folder, "public"), { recursive: true });
+  rmSync(site.paths.webRoot, { recursive: true });
+  symlinkSync(join(folder, "public"), site.paths.webRoot);
+  await pulls.pullToSite(pair.describeTransfer(site));
+  const files = readFolder(folder);
+  rmSync(folder, { recursive: true });
+  expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  expect(files).toMatchObject({ [`public/${theme}`]: "new!" });
+});
+
 async function pack(...entries: WriteEntry[]): Promise<Buffer> {
   return await buffer(create({ gzip: true }, entries));
 }
@@ -166,6 +230,14 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
     async () =>
       misbehave(archiveRoute, gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"))).subarray(0, 1537)),
     "can't be used",
+  ],
+  [
+    "an archive that its maker has not ended",
+    async () => {
+      const whole = gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"), new WriteEntry({ path: "b" })));
+      misbehave(archiveRoute, gzipSync(whole.subarray(0, 2048)));
+    },
+    "its end is missing",
   ],
   ["an empty archive", () => misbehave(archiveRoute, ""), "can't be used"],
   ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be used"],
@@ -246,17 +318,20 @@ test.each(["add", "ln", "mkdir", "rm"])("instructions can't reach outside the si
 const press = (channel: string) => pair.fixture.messages.raise(channel, {} as SenderEvent, []);
 const cancelPull = (site: Site) => press(`pullService.cancel.${site.id}`);
 
-/** When people cancel. The request before it waits for its answer. */
+/** When people cancel, and which request waits for its answer meanwhile. */
 const moments: [string, Route][] = [
+  ["the platform describes the site", "GET olderHosting/api/v2/:kind/:site"],
   ["the platform lists files", migrationRoute],
+  ["the list arrives", "GET archives/:migration/index"],
+  ["the platform learns what to pack", "PUT archives/:migration/manifest"],
   ["the archive arrives", archiveRoute],
 ];
 
-test.each(moments)("a pull that is cancelled while %s changes nothing", async (moment, route) => {
+test.each(moments)("a pull that is cancelled while %s ends at once and changes nothing", async (moment, route) => {
   const site = pair.addSite(moment.replaceAll(" ", ""));
   const before = pair.read(site);
   pair.outside.olderHosting.requests.length = 0;
-  pair.outside.olderHosting.misbehave(route, { delayMs: 300 });
+  pair.outside.olderHosting.misbehave(route, "silence");
   const pulled = pulls.pullToSite(pair.describeTransfer(site));
   await vi.waitFor(() => expect(pair.outside.olderHosting.listRequests(route)).not.toEqual([]), 10_000);
   cancelPull(site);
@@ -266,11 +341,13 @@ test.each(moments)("a pull that is cancelled while %s changes nothing", async (m
 });
 
 test.each([
-  ["people cancel its pull", cancelPull, "", [""]],
-  ["people cancel its pull, without what was there before", cancelPull, "notes.txt", ["app", "conf", "logs"]],
-  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), "", undefined],
-])("a site that was made for a pull goes to the trash only if %s", async (_when, cancel, ownFile, trashed) => {
-  const site = pair.addSite(`new${_when.length}`);
+  ["people cancel its pull", cancelPull, undefined, [""]],
+  ["people cancel its pull, but without notes beside it", cancelPull, "notes.txt", ["app", "conf", "logs"]],
+  ["people cancel its pull, but without older files", cancelPull, "app/public/old.txt", ["conf", "logs"]],
+  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), undefined, undefined],
+])("a site that was made for a pull goes to the trash if %s", async (when, cancel, ownFile, trashed) => {
+  const site = pair.addSite(`new${when.length}`);
+  rmSync(site.paths.webRoot, { recursive: true });
   if (ownFile) pair.fixture.write({ [join(site.longPath, ownFile)]: "mine" });
   const removeSite = vi.spyOn(pair.services.deleteSite, "removeSite").mockResolvedValue();
   vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
@@ -281,6 +358,42 @@ test.each([
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(removeSite.mock.lastCall?.[1]).toEqual(trashed?.map((name) => join(site.longPath, name)));
   expect(pair.banners).toEqual([]);
+});
+
+test.each([true, false])("what people had in the folder of a new site goes to the trash: %s", async (hasFiles) => {
+  const site = pair.addSite(`folder-${hasFiles}`);
+  if (!hasFiles) rmSync(site.paths.webRoot, { recursive: true });
+  vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
+    mkdirSync(site.paths.webRoot, { recursive: true });
+  });
+  await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
+  expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  // People know it by the site's name.
+  expect(pair.fixture.trashed.map((path) => basename(path).split(" ")[0])).toEqual(hasFiles ? [site.id] : []);
+});
+
+test("of two pulls into one site, the later one wins with all of its files", async () => {
+  const site = pair.addSite("contested");
+  const other = pair.outside.olderHosting.getPlace("sites/15");
+  pair.fixture.write({ [join(other.publicPath, "wp-content/other.txt")]: "other" });
+  const pulled = ["12", "15"].map((tarnwellSiteID) =>
+    pulls.pullToSite(pair.describeTransfer(site, { includeSql: false, tarnwellSiteID })),
+  );
+  expect(await Promise.all(pulled)).toEqual([true, true]);
+  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare({
+    ...comparison,
+    tarnwellSiteID: "15",
+  });
+  expect(syncInstructions).toEqual({ add: [], rm: [], ln: [], mkdir: [] });
+});
+
+test("a site whose files are gone gets all of them again", async () => {
+  const site = pair.addSite("emptied");
+  rmSync(site.paths.webRoot, { recursive: true });
+  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions.add).toContain(`./${theme}`);
 });
 
 test("several at once don't disturb each other", async () => {

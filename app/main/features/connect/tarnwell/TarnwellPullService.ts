@@ -2,6 +2,7 @@ import { open, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection, TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
+import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import { updateHostConnectionRemoteSite } from "../../../../shared/helpers/hostConnections.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -52,6 +53,8 @@ const workerPath = fileURLToPath(new URL("./downloadArchiveWorker.ts", import.me
 export class TarnwellPullService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  /** What a pull is to change depends on what the one before it has left. */
+  readonly #turns = new KeyedLock();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -97,9 +100,11 @@ export class TarnwellPullService {
           signal.throwIfAborted();
         }
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const remote = await this.#readRemoteSite(request);
-        const choice = await choose(site, signal);
-        await this.#replaceContent(request, choice, remote.site, cancellation);
+        const remote = await cancellation.unlessCancelled(this.#readRemoteSite(request));
+        await this.#turns.run(site.id, async () => {
+          const choice = await cancellation.unlessCancelled(choose(site, signal));
+          await this.#replaceContent(request, choice, remote.site, cancellation);
+        });
         this.#tellSuccess(site, environment, remote.name);
       });
       return true;
@@ -126,17 +131,18 @@ export class TarnwellPullService {
 
   async #replaceContent(
     request: TarnwellPushPullSiteArgs,
-    { partialMigrationID, syncInstructions }: Choice,
+    choice: Choice,
     remoteSite: TarnwellSite,
     cancellation: Cancellation,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
     const { fullSync = false, includeSql = false } = request;
     const { signal } = cancellation;
+    const { syncInstructions } = choice;
     const { add, ln } = syncInstructions;
     // The platform can't make an archive of nothing.
     const hasArchive = includeSql || add.length + ln.length > 0;
-    const url = hasArchive && (await this.#requestArchive(request, { partialMigrationID, syncInstructions }, signal));
+    const url = hasArchive && (await cancellation.unlessCancelled(this.#requestArchive(request, choice, signal)));
     const site = findSite(siteData, request.localSite.id);
     await siteChanges.prepare(site, async (folder) => {
       siteChanges.requireWhole(site);
@@ -175,8 +181,9 @@ export class TarnwellPullService {
   ): Promise<string> {
     const migration = openRemoteSite(this.#services.tarnwellAPI, request).partialMigration(partialMigrationID);
     const { manifest_url } = await migration.get();
-    const upload = { method: "PUT", body: JSON.stringify(syncInstructions) };
+    const upload = { method: "PUT", body: JSON.stringify(syncInstructions), signal };
     await exchangeFile(manifest_url, upload, "the list of files to pull");
+    signal.throwIfAborted();
     await migration.update({ partial_migration: { status: "start", include_sql: request.includeSql ?? false } });
     const { archive_url } = await migration.pollFor({
       prop: "status",
@@ -201,7 +208,7 @@ export class TarnwellPullService {
     await this.#services.siteProgress.during(siteId, "pulling", { ...message, stripes: true }, download);
   }
 
-  /** A site that was made for the pull has nothing to keep. */
+  /** A site that was made for the pull goes again, but not what people had in its folder before. */
   async #finishCancel(
     { localSite, requiresProvisioning }: TarnwellPushPullSiteArgs,
     { isFromWindow }: Cancellation,
@@ -238,8 +245,9 @@ export class TarnwellPullService {
 const getCancelChannel = (siteId: string) => `pullService.cancel.${siteId}`;
 
 /** What goes with a site that was made for a pull. People may have chosen a folder that held something else. */
-async function findOwnPlaces({ longPath, paths }: Site): Promise<string[]> {
-  const ownPlaces = [paths.app, paths.confTemplates, paths.logs];
+async function findOwnPlaces(site: Site): Promise<string[]> {
+  const { longPath, paths } = site;
+  const ownPlaces = [...((await hasNoFiles(site)) ? [paths.app] : []), paths.confTemplates, paths.logs];
   const names = await readdir(longPath);
   return names.every((name) => ownPlaces.includes(join(longPath, name))) ? [longPath] : ownPlaces;
 }

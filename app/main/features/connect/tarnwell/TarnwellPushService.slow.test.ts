@@ -1,6 +1,19 @@
 import { randomBytes } from "node:crypto";
-import { appendFileSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import { once } from "node:events";
+import {
+  appendFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
@@ -162,12 +175,21 @@ test.each<[string, () => unknown, string]>([
     () => vi.spyOn(pair.services.siteDatabase, "dump").mockRejectedValue(new Error("Got error 1045")),
     `Got error 1045. ${untouched}`,
   ],
-  ["a refused start", () => misbehave(start, 422), maybeTouched],
+  ["a refused start", () => misbehave(start, 422), untouched],
+  ["a start without an answer", () => misbehave(start, 503), maybeTouched],
   [
     "a refused WordPress",
     () => {
       pair.outside.olderHosting.sites.get("sites/12")!.wordpress.version = "6.0.3";
       misbehave(upgrade, 422);
+    },
+    untouched,
+  ],
+  [
+    "a start that is refused after that of a newer WordPress",
+    () => {
+      pair.outside.olderHosting.sites.get("sites/12")!.wordpress.version = "6.0.3";
+      misbehave(start, 422);
     },
     maybeTouched,
   ],
@@ -179,6 +201,13 @@ test.each<[string, () => unknown, string]>([
   await pushes.pushToSite(pair.describeTransfer(site));
   expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(reason) as string }]);
   expect([pair.read(site), readRemote(), pair.fixture.news.at(-1)]).toEqual([before, remote, `${site.id} running`]);
+});
+
+test("a push has worked when only the last answer is lost", async () => {
+  const site = addSite("lost");
+  pair.outside.olderHosting.misbehave(start, "cut", 1);
+  expect(await pushes.pushToSite(pair.describeTransfer(site))).toBe(true);
+  expect(pair.banners).toMatchObject([{ id: "site-pushed" }]);
 });
 
 const misbehave = (route: Route, status: number) => pair.outside.olderHosting.misbehave(route, { status });
@@ -194,9 +223,47 @@ test("a log that grows meanwhile doesn't stop a push", async () => {
   expect(statSync(join(pair.remotePath, "wp-content", "busy.log")).size).toBeGreaterThanOrEqual(20_000_000);
 });
 
+test("an archive that the platform accepts before it has all of it is not unpacked", async () => {
+  const site = addSite("early");
+  writeFileSync(join(site.paths.webRoot, "wp-content", "photo.jpg"), randomBytes(20_000_000));
+  const server = createServer((request, response) => {
+    request.once("data", () => response.end("Thanks", () => request.socket.destroy()));
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const { port } = server.address() as AddressInfo;
+  const migration = { id: "1", status: "ready", archive_url: `http://127.0.0.1:${port}/` };
+  const { partialMigrationID, syncInstructions } = await pair.services.connectManifestTarnwell.compare({
+    ...pair.describeTransfer(site),
+    direction: "push",
+    siteId: site.id,
+  });
+  pair.outside.olderHosting.misbehave(`GET ${migrationPath}`, { body: JSON.stringify(migration) });
+  await pushes.push({ ...pair.describeTransfer(site, { includeSql: false }), partialMigrationID, syncInstructions });
+  server.close();
+  expect(pair.banners).toMatchObject([{ id: "pushing-error", message: expect.stringContaining(untouched) as string }]);
+  expect(pair.outside.olderHosting.listRequests(start)).toEqual([]);
+});
+
+test("a push doesn't delete what is away only for a moment", async () => {
+  const site = addSite("changing");
+  pair.writeRemote({ "wp-content/themes/own/style.css": "old" });
+  const { webRoot } = site.paths;
+  const changed = pair.services.siteQueue.run(site.id, async () => {
+    renameSync(webRoot, `${webRoot}-away`);
+    mkdirSync(webRoot);
+    await delay(500);
+    rmSync(webRoot, { recursive: true });
+    renameSync(`${webRoot}-away`, webRoot);
+  });
+  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
+  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  expect(syncInstructions.rm).toEqual(["./wp-content/themes/gone", "./wp-content/themes/gone/style.css"]);
+  await changed;
+});
+
 test.each([
   [[], `Nothing to push! ${untouched}`],
-  [["./wp-content/deleted.php"], "ENOENT"],
+  [["./wp-content/deleted.php"], "The files to push are no longer there."],
 ])("of the files %j there is nothing to push", async (add, reason) => {
   const site = addSite(`nothing${add.length}`);
   const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;

@@ -6,7 +6,8 @@ import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
-import type { ResourceSite } from "../../../accounts/tarnwell/resources.ts";
+import { RefusedError } from "../../../accounts/tarnwell/RefusedError.ts";
+import type { ResourceSite, ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
 import { requireHttps } from "../../../platform/downloads/DownloaderQueue.ts";
 import { runWorker } from "../../../platform/workers/runWorker.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
@@ -93,19 +94,28 @@ export class TarnwellPushService {
     using cancellation = new Cancellation(desktopShell, getCancelChannel(site));
     const { signal } = cancellation;
     let outcome = "Nothing has changed on Tarnwell.";
+    const change = async (order: () => Promise<void>) => {
+      const earlierOutcome = outcome;
+      outcome = "Tarnwell may have begun to change the site there.";
+      try {
+        await order();
+      } catch (error) {
+        if (error instanceof RefusedError) outcome = earlierOutcome;
+        throw error;
+      }
+    };
     let isDone = false;
     try {
       await showTransfer(this.#services, site, "pushing_preparing", async () => {
         const { environment, tarnwellSiteID } = request;
         siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const choice = await choose(site, signal);
+        const choice = await cancellation.unlessCancelled(choose(site, signal));
         // People have been told what has to be done first.
         if (!choice) return;
-        await this.#upload(request, choice, signal);
+        await this.#upload(request, choice, cancellation);
         signal.throwIfAborted();
         cancellation[Symbol.dispose]();
-        outcome = "Tarnwell may have begun to change the site there.";
-        await this.#startRemote(site, request, choice);
+        await this.#startRemote(site, request, choice, change);
         isDone = true;
       });
     } catch (error) {
@@ -119,14 +129,16 @@ export class TarnwellPushService {
   async #upload(
     request: TarnwellPushPullSiteArgs,
     { partialMigrationID, syncInstructions }: Choice,
-    signal: AbortSignal,
+    cancellation: Cancellation,
   ): Promise<void> {
+    const { signal } = cancellation;
     const { siteChanges, siteData, siteProgress, tarnwellAPI } = this.#services;
     const { includeSql = false, localSite } = request;
     if (!includeSql && Object.values(syncInstructions).flat().length === 0) throw new Error("Nothing to push!");
     const site = findSite(siteData, localSite.id);
     const remoteSite = openRemoteSite(tarnwellAPI, request);
-    const { archive_url: url } = await remoteSite.partialMigration(partialMigrationID).get();
+    const migration = remoteSite.partialMigration(partialMigrationID);
+    const { archive_url: url } = await cancellation.unlessCancelled(migration.get());
     if (!url) throw new Error("Tarnwell has no place for the archive.");
     requireHttps(url);
     // The dump never lies where the web server could show it.
@@ -168,15 +180,20 @@ export class TarnwellPushService {
     await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
   }
 
-  /** From here on, the platform works by itself. */
-  async #startRemote(site: Site, request: TarnwellPushPullSiteArgs, { partialMigrationID }: Choice): Promise<void> {
+  /** From here on, the platform works by itself. `change` gets each order that changes something there. */
+  async #startRemote(
+    site: Site,
+    request: TarnwellPushPullSiteArgs,
+    { partialMigrationID }: Choice,
+    change: (order: () => Promise<void>) => Promise<void>,
+  ): Promise<void> {
     const { siteProgress, tarnwellAPI } = this.#services;
     const { environment, includeSql = false } = request;
     const remoteSite = openRemoteSite(tarnwellAPI, request);
     await siteProgress.during(site.id, "pushing_processing", undefined, async () => {
-      await this.#versions.upgradeRemote(site, remoteSite);
-      const start = { partial_migration: { status: "start", include_sql: includeSql } };
-      await remoteSite.partialMigration(partialMigrationID).update(start);
+      const upgrade = await this.#versions.findUpgrade(site, remoteSite);
+      if (upgrade) await change(upgrade);
+      await change(() => startMigration(remoteSite.partialMigration(partialMigrationID), includeSql));
     });
     tellSuccess(this.#services, this.#logger, {
       direction: ConnectDirection.PUSH,
@@ -189,6 +206,17 @@ export class TarnwellPushService {
         message: `${site.name} is processing on Tarnwell.`,
       },
     });
+  }
+}
+
+async function startMigration(migration: ResourceSitePartialMigration, withDatabase: boolean): Promise<void> {
+  try {
+    await migration.update({ partial_migration: { status: "start", include_sql: withDatabase } });
+  } catch (error) {
+    if (error instanceof RefusedError) throw error;
+    // Perhaps only the answer was lost.
+    const current = await migration.get().catch(() => undefined);
+    if (!current || ["ready", "error"].includes(current.status)) throw error;
   }
 }
 

@@ -44,15 +44,17 @@ export class WordPressVersions {
     return false;
   }
 
-  /** Asks the platform for the WordPress of the local site, if that is newer. Doesn't wait until it is there. */
-  async upgradeRemote(site: Site, remoteSite: ResourceSite): Promise<void> {
+  /** Gives the request for the WordPress of the local site, if that is newer. Nobody has to wait until it is there. */
+  async findUpgrade(site: Site, remoteSite: ResourceSite): Promise<(() => Promise<void>) | undefined> {
     const { difference, supportedId } = await this.#compare(site, remoteSite);
-    if (difference <= 0) return;
-    try {
-      await remoteSite.upgrade().create({ upgrade: { type: "wordpress", wordpress_version_id: supportedId } });
-    } catch (error) {
-      if ((error as Error).message !== isDone) throw error;
-    }
+    if (difference <= 0) return undefined;
+    return async () => {
+      try {
+        await remoteSite.upgrade().create({ upgrade: { type: "wordpress", wordpress_version_id: supportedId } });
+      } catch (error) {
+        if ((error as Error).message !== isDone) throw error;
+      }
+    };
   }
 
   /** The difference is positive if the local version is newer. */

@@ -28,13 +28,18 @@ test.each([
   ],
   ["(7,'wp_page_for_privacy_policy','3','yes')"],
   ["(7,'siteurl','wp_',1)"],
+  // An older site in the same database has the new prefix already.
+  [
+    "INSERT INTO `shop$_posts` VALUES (1,'Old'); INSERT INTO `wp_posts` VALUES (1,'New')",
+    "INSERT INTO `wp_posts` VALUES (1,'Old'); INSERT INTO `shop$_posts` VALUES (1,'New')",
+  ],
   // Of another site in the same database.
   ["INSERT INTO `wp_2_options` VALUES (7,'wp_2_user_roles','a',1)"],
 ])("%s", async (dump, expected = dump) => {
   const folder = await mkdtemp(join(tmpdir(), "orvel-prefix-"));
   const file = join(folder, "dump.sql");
   await writeFile(file, dump);
-  await renameTablePrefix(file, { oldPrefix: "wp_", newPrefix: "shop$_", prefixes: ["wp_", "wp_2_", "old_"] });
+  await renameTablePrefix(file, { oldPrefix: "wp_", newPrefix: "shop$_", prefixes: ["wp_", "wp_2_", "shop$_"] });
   expect(await readFile(file, "utf8")).toBe(expected);
   await rm(folder, { recursive: true });
 });

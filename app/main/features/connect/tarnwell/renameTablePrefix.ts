@@ -5,7 +5,7 @@ import { replaceInStatements } from "../../../sites/siteDatabase/replaceInStatem
 interface Renaming {
   oldPrefix: string;
   newPrefix: string;
-  /** Of all WordPress sites in the database. Those that only begin like the old one stay. */
+  /** Of all WordPress sites in the database. If one of them has the new prefix, it gets the old one in exchange. */
   prefixes: string[];
 }
 
@@ -21,7 +21,15 @@ export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, pr
   const rests = longerPrefixes.map((prefix) => escape(prefix.slice(oldPrefix.length)));
   const old = escape(oldPrefix) + (rests.length > 0 ? `(?!${rests.join("|")})` : "");
 
-  const oldTable = new RegExp(`^${old}(?=.)`);
+  const knownPrefixes = [...prefixes, oldPrefix].toSorted((one, other) => other.length - one.length);
+  const newPrefixes = new Map([
+    [oldPrefix, newPrefix],
+    [newPrefix, oldPrefix],
+  ]);
+  const renameTable = (name: string) => {
+    const prefix = knownPrefixes.find((each) => name.startsWith(each) && name !== each);
+    return prefix === undefined ? name : (newPrefixes.get(prefix) ?? prefix) + name.slice(prefix.length);
+  };
   let isInDefinition = false;
   const renameTables = replaceInStatements({
     pattern: names,
@@ -31,7 +39,7 @@ export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, pr
       // All other names in a definition are those of columns and keys.
       const isTable = beginsDefinition || /REFERENCES/i.test(before) || (!before && !isInDefinition);
       if (beginsDefinition) isInDefinition = true;
-      return name && isTable ? `${before}\`${name.replace(oldTable, () => newPrefix)}\`` : match;
+      return name && isTable ? `${before}\`${renameTable(name)}\`` : match;
     },
   });
   const option = new RegExp(

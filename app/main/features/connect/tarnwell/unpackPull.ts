@@ -1,5 +1,5 @@
-import { mkdirSync, rmSync, symlinkSync } from "node:fs";
-import { isAbsolute, posix } from "node:path";
+import { lstatSync, mkdirSync, rmSync, symlinkSync } from "node:fs";
+import { dirname, isAbsolute, posix } from "node:path";
 import { flattenSymlinkTarget } from "../../../../node/flattenSymlinkTarget.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import { openTar, readBody, readTarName } from "../../../sites/importers/archives/readTar.ts";
@@ -13,23 +13,34 @@ import { UnpackFolder } from "../../../sites/importers/archives/UnpackFolder.ts"
 export async function unpackPull(source: AsyncIterable<Uint8Array>, folder: string, logger: Logger): Promise<void> {
   mkdirSync(folder);
   const target = new UnpackFolder(folder, logger);
-  const links: { name: string; linkname: string }[] = [];
-  const archive = await openTar(source);
+  const links = new Map<string, string>();
+  const archive = await openTar(source, { requiresEnd: true });
   for await (const entry of archive) {
     const name = readTarName(entry);
     const { type, mode = 0, mtime: modified, linkpath = "" } = entry;
     if (type === "Directory") target.addFolder(name, mode);
-    else if (type === "SymbolicLink") links.push({ name, linkname: linkpath });
+    else if (type === "SymbolicLink") links.set(name, linkpath);
     else if (type === "Link") target.addCopy(name, linkpath);
     else if (type.endsWith("File")) await target.addFile(name, { mode, modified }, readBody(archive, entry));
   }
   target.finish();
-  // Now no file can be written through one.
-  for (const { name, linkname } of links) {
-    const place = resolveInside(folder, name);
-    resolveInside(folder, isAbsolute(linkname) ? linkname : posix.join(posix.dirname(name), linkname));
-    mkdirSync(posix.dirname(place), { recursive: true });
-    rmSync(place, { force: true });
-    symlinkSync(flattenSymlinkTarget(folder, { type: "symlink", name, linkname }).linkname, place);
+  // Now no file can be written through one. With the deepest ones first, no link can lie on the way to another either.
+  for (const [name, text] of [...links].toSorted(([one], [other]) => countFolders(other) - countFolders(one))) {
+    addLink(folder, name, text);
   }
 }
+
+function addLink(folder: string, name: string, text: string): void {
+  const place = resolveInside(folder, name);
+  const end = isAbsolute(text) ? text : posix.join(posix.dirname(name), text);
+  resolveInside(folder, end);
+  // The text itself may go up from the end of another link, and then it leads elsewhere than it says.
+  const linkname = posix.relative(posix.dirname(name), end) || ".";
+  mkdirSync(dirname(place), { recursive: true });
+  // If the files in a linked folder have come too, it has become a folder of its own.
+  if (lstatSync(place, { throwIfNoEntry: false })?.isDirectory()) return;
+  rmSync(place, { force: true });
+  symlinkSync(flattenSymlinkTarget(folder, { type: "symlink", name, linkname }).linkname, place);
+}
+
+const countFolders = (name: string) => name.split("/").length;

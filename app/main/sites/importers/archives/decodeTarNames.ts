@@ -18,7 +18,7 @@ interface Head {
  * Old servers have names in latin1. Read as UTF-8, those of two files may become the same, so they are written anew.
  * Everything else in the archive passes as it is.
  */
-export function decodeTarNames(tar: typeof Tar): TransformStream<Uint8Array, Uint8Array> {
+export function decodeTarNames(tar: typeof Tar, requiresEnd: boolean): TransformStream<Uint8Array, Uint8Array> {
   let kept = Buffer.alloc(0);
   /** Where the next head begins, counted from the next piece. */
   let position = 0;
@@ -38,7 +38,10 @@ export function decodeTarNames(tar: typeof Tar): TransformStream<Uint8Array, Uin
       kept = bytes.subarray(length);
       position -= length;
     },
-    flush: (output) => output.enqueue(kept),
+    flush: (output) => {
+      if (requiresEnd && position !== Infinity) throw new Error("its end is missing");
+      output.enqueue(kept);
+    },
   });
 }
 

@@ -2,17 +2,24 @@ import { createReadStream } from "node:fs";
 import type { ReadEntry, TarReader } from "tar";
 import { decodeTarNames } from "./decodeTarNames.ts";
 
+interface Options {
+  onRead?: (length: number) => void;
+  /** Fails if the archive has no mark at its end. Some programs write none, but without one it may also be cut off. */
+  requiresEnd?: boolean;
+}
+
 /** Opens an archive that may be compressed, by its path or while it arrives. Fails while reading if it is damaged. */
 export async function openTar(
   source: string | AsyncIterable<Uint8Array>,
-  onRead: (length: number) => void = () => {},
+  { onRead = () => {}, requiresEnd = false }: Options = {},
 ): Promise<TarReader> {
   const tar = await import("tar");
-  const codecs = tar.zlibCodecs().map((codec) => ({
+  const uncompressed = { name: "tar", headLength: 0, detect: () => true, decompress: () => new TransformStream() };
+  const codecs = [...tar.zlibCodecs(), uncompressed].map((codec) => ({
     ...codec,
     decompress: () => {
       const { readable, writable } = codec.decompress();
-      return { writable, readable: readable.pipeThrough(decodeTarNames(tar)) };
+      return { writable, readable: readable.pipeThrough(decodeTarNames(tar, requiresEnd)) };
     },
   }));
   const input = typeof source === "string" ? readFile(source, onRead) : source;

@@ -71,10 +71,11 @@ async function unpackTar(
   await requireSpace(folder, size);
   let read = 0;
   const toMegabytes = (bytes: number) => Math.round(bytes / 1_000_000);
-  const archive = await openTar(archivePath, (length) => {
+  const onRead = (length: number) => {
     read += length;
     showProgress({ downloaded: toMegabytes(read), itemSize: toMegabytes(size), progress: (read / size) * 100 });
-  });
+  };
+  const archive = await openTar(archivePath, { onRead });
   for await (const entry of archive) {
     const name = readTarName(entry);
     const { type, mode = 0, mtime: modified, linkpath = "" } = entry;
