@@ -52,7 +52,8 @@ test("follows links, but not in circles", async () => {
   symlinkSync("../a", join(folder, "b/toA"));
   symlinkSync("..", join(folder, "b/up"));
   symlinkSync("nowhere", join(folder, "broken"));
-  const { files } = await service._indexLocal(folder);
+  const { files, unread } = await service._indexLocal(folder);
+  expect(unread?.toSorted()).toEqual(["./a/toB/toA", "./a/toB/up", "./b/toA/toB", "./b/up", "./broken"]);
   expect(files.map(({ path, type }) => type + path).toSorted()).toEqual([
     "-./a/file",
     "-./a/toB/file",
@@ -112,4 +113,13 @@ test("removes nothing that is excluded or protected, nor the folders around it",
     ln: ["./new/link"],
     rm: ["./old", "./old/file", "./theme/style.css", "./wp-content/uploads/.htaccess"],
   });
+});
+
+test.each([
+  ["could not be read", { ...index(), unread: ["./theme"] }],
+  ["is a link", index(["theme", "l"])],
+  ["is a file", index(["theme"])],
+])("removes nothing in a folder of which the source can't tell what it holds, since there it %s", (_, source) => {
+  const destination = index(["theme", "d"], ["theme/style.css"], ["theme2"]);
+  expect(service._processIndexes(source, destination).rm).toEqual(["./theme2"]);
 });

@@ -13,6 +13,7 @@ import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
 import { findRemovable } from "./findRemovable.ts";
+import { listFolders } from "./listFolders.ts";
 import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
 import { readFiles } from "./readFiles.ts";
 
@@ -20,6 +21,7 @@ interface Walk {
   publicFolder: string;
   /** Gets what is found. */
   files: ConnectFileInfo[];
+  unread: string[];
   /** The real paths of the folders whose links were followed up to here. */
   linkFolders: string[];
 }
@@ -52,9 +54,9 @@ export class ConnectManifestBaseService {
 
   /** Each folder comes before its contents. Links count as what they lead to. */
   async _indexLocal(localRoot: string): Promise<ConnectManifestIndex> {
-    const files: ConnectFileInfo[] = [];
-    await this.#recursiveReaddir(".", { publicFolder: formatHomePath(localRoot), files, linkFolders: [] });
-    return { free: null, files };
+    const index = { free: null, files: [], unread: [] };
+    await this.#recursiveReaddir(".", { ...index, publicFolder: formatHomePath(localRoot), linkFolders: [] });
+    return index;
   }
 
   /**
@@ -69,13 +71,17 @@ export class ConnectManifestBaseService {
     const instructions: SyncInstructions = { add: [], rm: [], ln: [], mkdir: [] };
     const source = convertToMap(sourceIndex);
     const destination = convertToMap(destinationIndex);
+    const unread = new Set(sourceIndex.unread);
+    // What lies in a folder is missing from the source only if that has the folder too, and not a link in its place.
+    const isUnknown = (path: string) => unread.has(path) || (source.get(path)?.type ?? "d") !== "d";
     for (const [path, file] of source) {
       if (manifestExcludedFiles.covers(path)) continue;
       const existing = destination.get(path);
       if (!existing) instructions[operations[file.type]]?.push(path);
       else if (existing.type === "-" && isOutdated(existing, file, fullSync)) instructions.add.push(path);
     }
-    instructions.rm = findRemovable([...destination.keys()].filter((path) => !source.has(path)));
+    const missing = [...destination.keys()].filter((path) => !source.has(path));
+    instructions.rm = findRemovable(missing.filter((path) => !listFolders(path).some(isUnknown)));
     return instructions;
   }
 
@@ -88,6 +94,7 @@ export class ConnectManifestBaseService {
     for (const [index, file] of (await readFiles(walk.publicFolder, paths)).entries()) {
       if (!file) {
         this.logger.warn(`Left out of a list of files: ${join(walk.publicFolder, paths[index]!)}`);
+        walk.unread.push(paths[index]!);
         continue;
       }
       walk.files.push(file);
@@ -97,6 +104,7 @@ export class ConnectManifestBaseService {
         ? await followLink(join(walk.publicFolder, file.path), walk.linkFolders)
         : walk.linkFolders;
       if (linkFolders) await this.#recursiveReaddir(file.path, { ...walk, linkFolders });
+      else walk.unread.push(file.path);
     }
   }
 }

@@ -115,9 +115,9 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
   }
 }
 
-function leaveOutServerFiles({ files }: ConnectManifestIndex): ConnectManifestIndex {
+function leaveOutServerFiles({ files, ...index }: ConnectManifestIndex): ConnectManifestIndex {
   const isOfServer = (path: string) => serverFiles.some((file) => path === file || path.startsWith(`${file}/`));
-  return { free: null, files: files.filter(({ path }) => !isOfServer(path)) };
+  return { ...index, files: files.filter(({ path }) => !isOfServer(path)) };
 }
 
 function isFileInfo(value: unknown): value is ConnectFileInfo {
