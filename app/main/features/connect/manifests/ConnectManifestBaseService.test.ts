@@ -70,6 +70,17 @@ test("follows links, but not in circles", async () => {
   ]);
 });
 
+test("does without folders that go while the list is made, as those of caches do", async () => {
+  for (const name of ["a", "b"]) {
+    mkdirSync(join(folder, name));
+    symlinkSync("nowhere", join(folder, name, "broken"));
+  }
+  // Whichever comes first removes the other one.
+  const warn = (text: string) => rmSync(join(folder, text.endsWith("a/broken") ? "b" : "a"), { recursive: true });
+  const busy = new ConnectManifestBaseService({ orvelLogger: { child: () => ({ warn }) } } as never);
+  expect((await busy._indexLocal(folder)).unread).toHaveLength(2);
+});
+
 test("fails if the folder can't be read", async () => {
   await expect(service._indexLocal(join(folder, "missing"))).rejects.toThrow("ENOENT");
 });

@@ -1,6 +1,7 @@
 import { readdir, realpath } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type {
   ConnectFileInfo,
@@ -86,7 +87,12 @@ export class ConnectManifestBaseService {
   }
 
   async #recursiveReaddir(path: string, walk: Walk): Promise<void> {
-    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true });
+    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true }).catch((error: unknown) => {
+      // Caches come and go while the list is made.
+      if (path === "." || !hasCode(error, "ENOENT")) throw error;
+      walk.unread.push(path);
+      return [];
+    });
     const links = new Set(entries.filter((entry) => entry.isSymbolicLink()).map(({ name }) => `${path}/${name}`));
     const paths = entries
       .map(({ name }) => `${path}/${name}`)
