@@ -144,14 +144,15 @@ export class VELBaseService {
     const ends = [osPath.maybeConvertToCygwinPath(webRoot, true), this.rsyncSshConnectionString(veltraneInstallName)];
     const [source = "", target = ""] = direction === "push" ? ends : ends.toReversed();
     const isChosen = steps.some(({ fileList }) => fileList);
-    // Files are chosen from a list without the ignored ones. If one of them is ignored since then, rsync would refuse them all.
+    // Files are chosen from a list without those that people or the platform leave out. If one of them is left out since then,
+    // a push would not bring it, and a pull would fail.
     const ignored = includeIgnored || isChosen ? [] : await readIgnoreFile(join(webRoot, `.vel-${direction}-ignore`));
     const excluded = [
       // These come first, since people's own list may have "+ *.php".
       ...neverTransferred,
       ...(dryRun || isChosen ? manifestExcludePatterns : []),
       ...ignored,
-      ...(await fetchVELExcludes()),
+      ...(isChosen ? [] : await fetchVELExcludes()),
     ];
     const log = `/sites/${veltraneInstallName}/_velprivate/orvel-${direction}.log`;
     return steps.map((step, index) => {
