@@ -29,9 +29,15 @@ function installRsync(script: string): void {
 }
 
 test("the output is whole, also where a letter comes in two pieces", async () => {
-  installRsync(String.raw`printf 'Changed:caf\303'; sleep 0.1; printf '\251\n'; printf "$1"; exit 24`);
+  const heard = join(folder, "heard");
+  const wait = `until [ -e "${heard}" ]; do sleep 0.01; done`;
+  installRsync(String.raw`printf 'Changed:caf\303'; ${wait}; printf '\251\n'; printf "$1"; exit 24`);
   const pieces: string[] = [];
-  const output = await rsync.run({ args: ["last"], progress: (text) => pieces.push(text) });
+  const progress = (text: string) => {
+    pieces.push(text);
+    writeFileSync(heard, "");
+  };
+  const output = await rsync.run({ args: ["last"], progress });
   expect(output).toBe("Changed:café\nlast");
   expect(pieces.join("")).toBe(output);
   expect(pieces.length).toBeGreaterThan(1);
