@@ -47,7 +47,7 @@ test.each([
   ["exit 23", 23],
   ["kill -9 $$", null],
 ])("a run fails that ends with %s", async (script, code) => {
-  installRsync(`echo Changed; echo 'file has vanished: "a"' >&2; sleep 0.1; echo "No space left" >&2; ${script}`);
+  installRsync(`echo Changed; printf 'file has vanished: "a"\\nNo space left\\n' >&2; ${script}`);
   const failure = await rsync.run({ args: [] }).catch((error: unknown) => error);
   expect(failure).toMatchObject({ message: `rsync process existed with code ${code}`, code, output: "Changed\n" });
   // The log gets all own members, and the names of fifty thousand files would push everything else out of it.

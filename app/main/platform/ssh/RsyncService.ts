@@ -72,9 +72,10 @@ export class RsyncService {
       this.#logger.silly(text);
     });
     rsync.stderr.setEncoding("utf8").on("data", (text: string) => {
-      if (text.includes("file has vanished")) return;
-      this.#logger.warn(text);
-      complaints += text;
+      const complaint = text.replace(/^.*file has vanished.*\n?/gm, "");
+      if (!complaint) return;
+      this.#logger.warn(complaint);
+      complaints += complaint;
     });
     const [[code]] = await Promise.all([
       once(rsync, "close") as Promise<[number | null]>,
