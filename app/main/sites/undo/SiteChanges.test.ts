@@ -114,6 +114,7 @@ test.each(["replaces", "edits"] as const)("a change that fails leaves the site a
 test("what people save while a pull goes on is in the trash if that fails", async () => {
   let trashed: string[] = [];
   fixture.trashItem = (path) => {
+    expect(path).toContain("saved meanwhile");
     trashed = describeFolder(path).map((line) => line.replace(/ \d+ /, " "));
     rmSync(path, { recursive: true });
   };

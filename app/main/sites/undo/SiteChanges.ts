@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, realpath, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -8,7 +8,6 @@ import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import { createShortId } from "../../../node/createShortId.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { flushDisks } from "../../../node/files/flushDisks.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -155,7 +154,7 @@ export class SiteChanges {
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
       if (!globalThis.quitFlags.willQuitApp) {
-        if (change.edits !== undefined) await this.#trashNewWork(site, note.files, startMs);
+        if (change.edits !== undefined) await this.#trashNewWork(note.files, startMs);
         await this.#recover(site, note, mustRun);
       }
       throw error;
@@ -176,12 +175,13 @@ export class SiteChanges {
   }
 
   /** People may go on working during a long pull, and would lose that with what the pull has brought. Never fails. */
-  async #trashNewWork({ longPath }: Site, { folder, places }: OldFiles, startMs: number): Promise<void> {
-    const target = join(dirname(folder), `${basename(longPath)} saved meanwhile ${createShortId()}`);
+  async #trashNewWork({ folder, places }: OldFiles, startMs: number): Promise<void> {
     const [place] = places;
     // Nothing has been changed yet, so everything stays where it is.
     if (!place?.keptPath || !existsSync(place.keptPath)) return;
     try {
+      // People find it there by its name.
+      const target = folder.replace(/set aside (?=\w+$)/, "saved meanwhile ");
       const newWork = await takeNewWork(place.path, target, startMs);
       if (newWork) await this.#services.desktopShell.desktop.trashItem(newWork);
     } catch (error) {
