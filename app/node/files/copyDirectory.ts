@@ -1,4 +1,4 @@
-import { type Dirent, lstatSync } from "node:fs";
+import { type Dirent, lstatSync, statSync, utimesSync } from "node:fs";
 import { chmod, constants, copyFile, link, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
@@ -32,7 +32,7 @@ const logger = orvelLogger.child({ thread: "main", func: "copyDirectory" });
 const itemsAtOnce = 3;
 
 /**
- * Copies files, folders and links with their permissions; link targets stay as they are. The folder may be in use:
+ * Copies files, folders and links with their permissions, and files with their times; link targets stay as they are. The folder may be in use:
  * files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
  */
 export async function copyDirectory(origin: string, destination: string, options: Options = {}): Promise<void> {
@@ -80,7 +80,12 @@ async function openFolder({ source, target }: Item, folders: Folder[]): Promise<
 /** Leaves out everything else, such as the sockets of running servers. */
 async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLink }: Options): Promise<void> {
   if (kind.isFile()) {
-    const copy = () => copyFile(source, target, constants.COPYFILE_FICLONE);
+    const copy = async () => {
+      await copyFile(source, target, constants.COPYFILE_FICLONE);
+      // By the times, pushes and pulls tell which side has the newer file. To wait for each call would double the time.
+      const { atime, mtime } = statSync(source);
+      utimesSync(target, atime, mtime);
+    };
     // Some external and network drives know no hard links.
     await (isShared?.(source) ? link(source, target).catch(copy) : copy());
   } else if (kind.isSymbolicLink()) {

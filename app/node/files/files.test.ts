@@ -10,6 +10,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { readFile } from "node:fs/promises";
@@ -40,24 +41,29 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 describe("copyDirectory", () => {
-  test.skipIf(process.platform === "win32")("copies files, links and modes, and leaves out sockets", async () => {
-    mkdirSync(inFolder("site/app/locked"), { recursive: true });
-    write("site/app/locked/wp-cli", "#!/bin/sh", 0o755);
-    write("site/app/.htaccess", "", 0o600);
-    symlinkSync("locked/wp-cli", inFolder("site/app/link"));
-    symlinkSync("/gone", inFolder("site/app/dangling"));
-    chmodSync(inFolder("site/app/locked"), 0o555);
-    const server = createServer().listen(inFolder("site/app/mysqld.sock"));
+  test.skipIf(process.platform === "win32")(
+    "copies files, links, modes and times, and leaves out sockets",
+    async () => {
+      mkdirSync(inFolder("site/app/locked"), { recursive: true });
+      write("site/app/locked/wp-cli", "#!/bin/sh", 0o755);
+      write("site/app/.htaccess", "Deny from all", 0o600);
+      utimesSync(inFolder("site/app/.htaccess"), 1_700_000_000, 1_700_000_000);
+      symlinkSync("locked/wp-cli", inFolder("site/app/link"));
+      symlinkSync("/gone", inFolder("site/app/dangling"));
+      chmodSync(inFolder("site/app/locked"), 0o555);
+      const server = createServer().listen(inFolder("site/app/mysqld.sock"));
 
-    await copyDirectory("~/site/", inFolder("copies", "site"));
-    server.close();
-    expect(readdirSync(inFolder("copies/site/app")).toSorted()).toEqual([".htaccess", "dangling", "link", "locked"]);
-    expect(["wp-cli", "."].map((name) => permissions("copies/site/app/locked", name))).toEqual(["755", "555"]);
-    expect(permissions("copies/site/app/.htaccess")).toBe("600");
-    expect(readlinkSync(inFolder("copies/site/app/link"))).toBe("locked/wp-cli");
-    expect(readlinkSync(inFolder("copies/site/app/dangling"))).toBe("/gone");
-    for (const copy of ["site", "copies/site"]) chmodSync(inFolder(copy, "app/locked"), 0o755);
-  });
+      await copyDirectory("~/site/", inFolder("copies", "site"));
+      server.close();
+      expect(readdirSync(inFolder("copies/site/app")).toSorted()).toEqual([".htaccess", "dangling", "link", "locked"]);
+      expect(["wp-cli", "."].map((name) => permissions("copies/site/app/locked", name))).toEqual(["755", "555"]);
+      expect(permissions("copies/site/app/.htaccess")).toBe("600");
+      expect(statSync(inFolder("copies/site/app/.htaccess")).mtimeMs).toBe(1_700_000_000_000);
+      expect(readlinkSync(inFolder("copies/site/app/link"))).toBe("locked/wp-cli");
+      expect(readlinkSync(inFolder("copies/site/app/dangling"))).toBe("/gone");
+      for (const copy of ["site", "copies/site"]) chmodSync(inFolder(copy, "app/locked"), 0o755);
+    },
+  );
 
   test.skipIf(process.platform === "win32")("never opens a closed folder to others", async () => {
     mkdirSync(inFolder("site"), { mode: 0o700 });

@@ -14,6 +14,8 @@ export interface ConnectFileInfo {
 export interface ConnectManifestIndex {
   free: null;
   files: ConnectFileInfo[];
+  /** What could not be read here, such as a link to a drive that isn't connected. Nobody knows what it holds. */
+  unread?: string[];
 }
 
 /** What a push or pull does on the side that it changes: the paths to add, remove, link and create as folders. */

@@ -29,9 +29,15 @@ function installRsync(script: string): void {
 }
 
 test("the output is whole, also where a letter comes in two pieces", async () => {
-  installRsync(String.raw`printf 'Changed:caf\303'; sleep 0.1; printf '\251\n'; printf "$1"; exit 24`);
+  const heard = join(folder, "heard");
+  const wait = `until [ -e "${heard}" ]; do sleep 0.01; done`;
+  installRsync(String.raw`printf 'Changed:caf\303'; ${wait}; printf '\251\n'; printf "$1"; exit 24`);
   const pieces: string[] = [];
-  const output = await rsync.run({ args: ["last"], progress: (text) => pieces.push(text) });
+  const progress = (text: string) => {
+    pieces.push(text);
+    writeFileSync(heard, "");
+  };
+  const output = await rsync.run({ args: ["last"], progress });
   expect(output).toBe("Changed:café\nlast");
   expect(pieces.join("")).toBe(output);
   expect(pieces.length).toBeGreaterThan(1);
@@ -41,9 +47,11 @@ test.each([
   ["exit 23", 23],
   ["kill -9 $$", null],
 ])("a run fails that ends with %s", async (script, code) => {
-  installRsync(`echo 'file has vanished: "a"' >&2; sleep 0.1; echo "No space left" >&2; ${script}`);
+  installRsync(`echo Changed; printf 'file has vanished: "a"\\nNo space left\\n' >&2; ${script}`);
   const failure = await rsync.run({ args: [] }).catch((error: unknown) => error);
-  expect(failure).toMatchObject({ message: `rsync process existed with code ${code}`, code });
+  expect(failure).toMatchObject({ message: `rsync process existed with code ${code}`, code, output: "Changed\n" });
+  // The log gets all own members, and the names of fifty thousand files would push everything else out of it.
+  expect({ ...(failure as object) }).not.toHaveProperty("output");
   expect(warnings).toEqual(["No space left\n"]);
 });
 

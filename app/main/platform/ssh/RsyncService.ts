@@ -20,6 +20,27 @@ interface RsyncRequest {
 /** Some files were gone when their turn came, or were deleted because they were missing. */
 const vanishedFilesCode = 24;
 
+export class RsyncError extends Error {
+  override readonly name = "RsyncError";
+  /** Null if somebody has ended it. */
+  readonly code: number | null;
+  /** The first file about which it has complained. */
+  readonly file: string | undefined;
+  readonly #output: string;
+
+  constructor(code: number | null, file: string | undefined, output: string) {
+    super(`rsync process existed with code ${code}`);
+    this.code = code;
+    this.file = file;
+    this.#output = output;
+  }
+
+  /** Up to the failure. May be megabytes, so it is no member of its own, which the log would get. */
+  get output(): string {
+    return this.#output;
+  }
+}
+
 /** Transfers files between this machine and others. */
 export class RsyncService {
   readonly #services: Collaborators;
@@ -34,10 +55,7 @@ export class RsyncService {
     this.#services.addIpcAsyncListener("rsyncMinimumVersionCheck", () => isMinimumRsyncVersionRequirementMet());
   }
 
-  /**
-   * Returns the whole output. When it fails, the error has the exit code as its `code`, the first `file` in question and the
-   * `output` up to then.
-   */
+  /** Returns the whole output. Throws an `RsyncError` when it fails. */
   async run({ args, cwd, progress }: RsyncRequest): Promise<string> {
     this.#logger.debug(`Running rsync with following args: '${args.join("', '")}'`);
     const folder = findClientFolder();
@@ -54,9 +72,10 @@ export class RsyncService {
       this.#logger.silly(text);
     });
     rsync.stderr.setEncoding("utf8").on("data", (text: string) => {
-      if (text.includes("file has vanished")) return;
-      this.#logger.warn(text);
-      complaints += text;
+      const complaint = text.replace(/^.*file has vanished.*\n?/gm, "");
+      if (!complaint) return;
+      this.#logger.warn(complaint);
+      complaints += complaint;
     });
     const [[code]] = await Promise.all([
       once(rsync, "close") as Promise<[number | null]>,
@@ -65,7 +84,7 @@ export class RsyncService {
     ]);
     if (code === 0 || code === vanishedFilesCode) return output;
     const [, file] = /"(.+)"/.exec(complaints) ?? [];
-    throw Object.assign(new Error(`rsync process existed with code ${code}`), { code, file, output });
+    throw new RsyncError(code, file, output);
   }
 }
 

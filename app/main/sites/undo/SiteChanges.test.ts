@@ -11,6 +11,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  utimesSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -107,7 +108,35 @@ test.each(["replaces", "edits"] as const)("a change that fails leaves the site a
   const changeMore = () => changes.run(site, { title: "", replaces: [webRoot], oldFiles: "delete" }, fail);
   await expect(change(way, changeMore)).rejects.toThrow("Out of flour");
   expect(describeAll()).toEqual(before);
-  expect([fixture.running.has("shop"), fixture.errors, fixture.trashed]).toEqual([true, [], []]);
+  expect([fixture.running.has("shop"), fixture.errors]).toEqual([true, []]);
+});
+
+test("what people save while a pull goes on is in the trash if that fails", async () => {
+  let trashed: string[] = [];
+  fixture.trashItem = (path) => {
+    expect(path).toContain("saved meanwhile");
+    trashed = describeFolder(path).map((line) => line.replace(/ \d+ /, " "));
+    rmSync(path, { recursive: true });
+  };
+  const pull = changes.run(site, { title: "Uh-oh!", edits: webRoot, oldFiles: "trash" }, async () => {
+    const pulled = join(webRoot, "pulled.php");
+    fixture.write({ [pulled]: "new", [join(webRoot, "theme", "draft.php")]: "hours of work" });
+    utimesSync(pulled, 1_700_000_000, 1_700_000_000);
+    await Promise.reject(new Error("Out of flour"));
+  });
+  await expect(pull).rejects.toThrow("Out of flour");
+  expect(trashed).toEqual(["theme false", "theme/draft.php hours of work"]);
+  expect(readdirSync(site.longPath).toSorted()).toEqual(["app", "lost", "notes.txt"]);
+
+  // Before anything is kept, nothing comes back either.
+  const draft = join(webRoot, "draft.php");
+  fixture.startSite = () => {
+    fixture.startSite = () => {};
+    fixture.write({ [draft]: "hours of work" });
+    throw new Error("It does not start.");
+  };
+  await expect(change("edits", () => {})).rejects.toThrow("It does not start.");
+  expect(readFileSync(draft, "utf8")).toBe("hours of work");
 });
 
 test.each(["replaces", "edits"] as const)(

@@ -17,7 +17,7 @@ import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
-import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles } from "./oldFiles.ts";
+import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles, takeNewWork } from "./oldFiles.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -141,6 +141,7 @@ export class SiteChanges {
       move: this.#moves.get(site.id),
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
+    const startMs = Date.now();
     this.#unfinished.note(site.id, note);
     let result: Result;
     try {
@@ -152,7 +153,10 @@ export class SiteChanges {
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
-      if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
+      if (!globalThis.quitFlags.willQuitApp) {
+        if (change.edits !== undefined) await this.#trashNewWork(note.files, startMs);
+        await this.#recover(site, note, mustRun);
+      }
       throw error;
     }
     await this.#finish(site, note);
@@ -168,6 +172,21 @@ export class SiteChanges {
     await databases.clearPlace(desktopShell.desktop);
     await databases.keep();
     if (mustRun) await siteProcessManager.startQuietly(site, false);
+  }
+
+  /** People may go on working during a long pull, and would lose that with what the pull has brought. Never fails. */
+  async #trashNewWork({ folder, places }: OldFiles, startMs: number): Promise<void> {
+    const [place] = places;
+    // Nothing has been changed yet, so everything stays where it is.
+    if (!place?.keptPath || !existsSync(place.keptPath)) return;
+    try {
+      // People find it there by its name.
+      const target = folder.replace(/set aside (?=\w+$)/, "saved meanwhile ");
+      const newWork = await takeNewWork(place.path, target, startMs);
+      if (newWork) await this.#services.desktopShell.desktop.trashItem(newWork);
+    } catch (error) {
+      this.#logger.warn("What people have saved during a change could not be kept.", { error });
+    }
   }
 
   /** After a failure. Never fails itself. */

@@ -1,5 +1,5 @@
 import { lstatSync } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { lstat, mkdir, readdir, rename } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
@@ -57,6 +57,23 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
     }
     if (isKept) await moveOnto(keptPath, path);
   }
+}
+
+/**
+ * Moves the files out that people have saved in a folder since then. What a pull has brought has its old time, and what was
+ * there before is shared with the copy that comes back. Gives nothing if there are none.
+ */
+export async function takeNewWork(from: string, to: string, sinceMs: number): Promise<string | undefined> {
+  for (const item of await readdir(from, { withFileTypes: true })) {
+    const [source, target] = [join(from, item.name), join(to, item.name)];
+    if (item.isDirectory()) await takeNewWork(source, target, sinceMs);
+    if (!item.isFile() || !isShared(source)) continue;
+    const { mtimeMs, nlink, size } = await lstat(source);
+    if (nlink > 1 || size === 0 || mtimeMs < sinceMs) continue;
+    await mkdir(to, { recursive: true });
+    await rename(source, target);
+  }
+  return isThere(to) ? to : undefined;
 }
 
 export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));

@@ -52,7 +52,8 @@ test("follows links, but not in circles", async () => {
   symlinkSync("../a", join(folder, "b/toA"));
   symlinkSync("..", join(folder, "b/up"));
   symlinkSync("nowhere", join(folder, "broken"));
-  const { files } = await service._indexLocal(folder);
+  const { files, unread } = await service._indexLocal(folder);
+  expect(unread?.toSorted()).toEqual(["./a/toB/toA", "./a/toB/up", "./b/toA/toB", "./b/up", "./broken"]);
   expect(files.map(({ path, type }) => type + path).toSorted()).toEqual([
     "-./a/file",
     "-./a/toB/file",
@@ -67,6 +68,17 @@ test("follows links, but not in circles", async () => {
     "d./b/toA/toB",
     "d./b/up",
   ]);
+});
+
+test("does without folders that go while the list is made, as those of caches do", async () => {
+  for (const name of ["a", "b"]) {
+    mkdirSync(join(folder, name));
+    symlinkSync("nowhere", join(folder, name, "broken"));
+  }
+  // Whichever comes first removes the other one.
+  const warn = (text: string) => rmSync(join(folder, text.endsWith("a/broken") ? "b" : "a"), { recursive: true });
+  const busy = new ConnectManifestBaseService({ orvelLogger: { child: () => ({ warn }) } } as never);
+  expect((await busy._indexLocal(folder)).unread).toHaveLength(2);
 });
 
 test("fails if the folder can't be read", async () => {
@@ -112,4 +124,13 @@ test("removes nothing that is excluded or protected, nor the folders around it",
     ln: ["./new/link"],
     rm: ["./old", "./old/file", "./theme/style.css", "./wp-content/uploads/.htaccess"],
   });
+});
+
+test.each([
+  ["could not be read", { ...index(), unread: ["./theme"] }],
+  ["is a link", index(["theme", "l"])],
+  ["is a file", index(["theme"])],
+])("removes nothing in a folder of which the source can't tell what it holds, since there it %s", (_, source) => {
+  const destination = index(["theme", "d"], ["theme/style.css"], ["theme2"]);
+  expect(service._processIndexes(source, destination).rm).toEqual(["./theme2"]);
 });

@@ -1,6 +1,7 @@
 import { readdir, realpath } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { formatHomePath } from "../../../../shared/helpers/formatHomePath.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type {
   ConnectFileInfo,
@@ -13,6 +14,7 @@ import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
 import { findRemovable } from "./findRemovable.ts";
+import { listFolders } from "./listFolders.ts";
 import { manifestExcludedFiles } from "./manifestExcludedFiles.ts";
 import { readFiles } from "./readFiles.ts";
 
@@ -20,6 +22,7 @@ interface Walk {
   publicFolder: string;
   /** Gets what is found. */
   files: ConnectFileInfo[];
+  unread: string[];
   /** The real paths of the folders whose links were followed up to here. */
   linkFolders: string[];
 }
@@ -52,9 +55,9 @@ export class ConnectManifestBaseService {
 
   /** Each folder comes before its contents. Links count as what they lead to. */
   async _indexLocal(localRoot: string): Promise<ConnectManifestIndex> {
-    const files: ConnectFileInfo[] = [];
-    await this.#recursiveReaddir(".", { publicFolder: formatHomePath(localRoot), files, linkFolders: [] });
-    return { free: null, files };
+    const index = { free: null, files: [], unread: [] };
+    await this.#recursiveReaddir(".", { ...index, publicFolder: formatHomePath(localRoot), linkFolders: [] });
+    return index;
   }
 
   /**
@@ -69,18 +72,27 @@ export class ConnectManifestBaseService {
     const instructions: SyncInstructions = { add: [], rm: [], ln: [], mkdir: [] };
     const source = convertToMap(sourceIndex);
     const destination = convertToMap(destinationIndex);
+    const unread = new Set(sourceIndex.unread);
+    // What lies in a folder is missing from the source only if that has the folder too, and not a link in its place.
+    const isUnknown = (path: string) => unread.has(path) || (source.get(path)?.type ?? "d") !== "d";
     for (const [path, file] of source) {
       if (manifestExcludedFiles.covers(path)) continue;
       const existing = destination.get(path);
       if (!existing) instructions[operations[file.type]]?.push(path);
       else if (existing.type === "-" && isOutdated(existing, file, fullSync)) instructions.add.push(path);
     }
-    instructions.rm = findRemovable([...destination.keys()].filter((path) => !source.has(path)));
+    const missing = [...destination.keys()].filter((path) => !source.has(path));
+    instructions.rm = findRemovable(missing.filter((path) => !listFolders(path).some(isUnknown)));
     return instructions;
   }
 
   async #recursiveReaddir(path: string, walk: Walk): Promise<void> {
-    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true });
+    const entries = await readdir(join(walk.publicFolder, path), { withFileTypes: true }).catch((error: unknown) => {
+      // Caches come and go while the list is made.
+      if (path === "." || !hasCode(error, "ENOENT")) throw error;
+      walk.unread.push(path);
+      return [];
+    });
     const links = new Set(entries.filter((entry) => entry.isSymbolicLink()).map(({ name }) => `${path}/${name}`));
     const paths = entries
       .map(({ name }) => `${path}/${name}`)
@@ -88,6 +100,7 @@ export class ConnectManifestBaseService {
     for (const [index, file] of (await readFiles(walk.publicFolder, paths)).entries()) {
       if (!file) {
         this.logger.warn(`Left out of a list of files: ${join(walk.publicFolder, paths[index]!)}`);
+        walk.unread.push(paths[index]!);
         continue;
       }
       walk.files.push(file);
@@ -97,6 +110,7 @@ export class ConnectManifestBaseService {
         ? await followLink(join(walk.publicFolder, file.path), walk.linkFolders)
         : walk.linkFolders;
       if (linkFolders) await this.#recursiveReaddir(file.path, { ...walk, linkFolders });
+      else walk.unread.push(file.path);
     }
   }
 }

@@ -10,6 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import type {
@@ -296,6 +297,18 @@ test("a push can bring what a link leads to, also while another one leads nowher
     "theme/new": "1",
     "theme/own": "1",
   });
+});
+
+test("what is missing only while the site changes doesn't count as deleted", async () => {
+  const { webRoot } = connected.site.paths;
+  write(webRoot, { a: "1" });
+  write(connected.remotePath, { a: "1", theme: "1" });
+  const change = connected.fixture.services.siteQueue.run("shop", async () => {
+    await delay(1000);
+    write(webRoot, { theme: "1" });
+  });
+  expect((await createManifest("push")).syncInstructions.rm).toEqual([]);
+  await change;
 });
 
 test("a lost connection is an answer too", async () => {

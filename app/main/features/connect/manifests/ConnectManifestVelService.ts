@@ -16,7 +16,7 @@ import { findRemovable } from "./findRemovable.ts";
 import { listFolders } from "./listFolders.ts";
 import { readFiles } from "./readFiles.ts";
 
-type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "orvelLogger" | "siteData"> & {
+type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "orvelLogger" | "siteData" | "siteQueue"> & {
   velConnectBase: Pick<VELBaseService, "ensureSSHKey" | "listModifications">;
 };
 
@@ -51,6 +51,9 @@ export class ConnectManifestVelService extends ConnectManifestBaseService {
     veltranePrimaryDomain: string,
   ): Promise<ConnectManifestReply> {
     return await this.answer(manifestRequestToken, "Error creating manifest for Vel", async () => {
+      // In the middle of a change, files are missing that would count as deleted. The list itself takes no turn: it depends on
+      // the line, and people may want to stop the site.
+      await this.#services.siteQueue.run(siteId, () => Promise.resolve());
       const site = findSite(this.#services.siteData, siteId);
       requireSiteFolder(site);
       await this.#services.velConnectBase.ensureSSHKey();

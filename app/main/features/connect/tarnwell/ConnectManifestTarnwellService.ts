@@ -128,9 +128,9 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
   }
 }
 
-function leaveOutServerFiles({ files }: ConnectManifestIndex): ConnectManifestIndex {
+function leaveOutServerFiles({ files, ...index }: ConnectManifestIndex): ConnectManifestIndex {
   const isOfServer = (path: string) => serverFiles.some((file) => path === file || path.startsWith(`${file}/`));
-  return { free: null, files: files.filter(({ path }) => !isOfServer(path)) };
+  return { ...index, files: files.filter(({ path }) => !isOfServer(path)) };
 }
 
 /**

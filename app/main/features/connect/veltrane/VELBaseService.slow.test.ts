@@ -77,8 +77,9 @@ test.each(["push", "pull"] as const)(
       "half/a": "old",
       "half/b": "old",
     });
-    // What people choose counts more than an earlier list.
+    // What people choose counts more than lists that have changed since.
     write(localPath, { [`.vel-${direction}-ignore`]: "unticked\nchanged\n" });
+    connected.outside.transferExclusions.patterns = ["ticked", "half/"];
     const removedFiles = ["./gone", "./gone/a", "./half/a"];
     const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", ...removedFiles, "./."];
     await base.processRsyncPushOrPull({

@@ -6,7 +6,6 @@ import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
-import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
@@ -17,6 +16,7 @@ import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
+import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { showTransfer } from "../showTransfer.ts";
@@ -78,7 +78,7 @@ interface SingleFiles {
 const longestKeyTitle = 60;
 
 /** With which rsync ends after it has transferred all but a few files. */
-const unreadableFilesCode = "23";
+const unreadableFilesCode = 23;
 
 const locks = new KeyedLock();
 
@@ -144,14 +144,15 @@ export class VELBaseService {
     const ends = [osPath.maybeConvertToCygwinPath(webRoot, true), this.rsyncSshConnectionString(veltraneInstallName)];
     const [source = "", target = ""] = direction === "push" ? ends : ends.toReversed();
     const isChosen = steps.some(({ fileList }) => fileList);
-    // Files are chosen from a list without the ignored ones. If one of them is ignored since then, rsync would refuse them all.
+    // Files are chosen from a list without those that people or the platform leave out. If one of them is left out since then,
+    // a push would not bring it, and a pull would fail.
     const ignored = includeIgnored || isChosen ? [] : await readIgnoreFile(join(webRoot, `.vel-${direction}-ignore`));
     const excluded = [
       // These come first, since people's own list may have "+ *.php".
       ...neverTransferred,
       ...(dryRun || isChosen ? manifestExcludePatterns : []),
       ...ignored,
-      ...(await fetchVELExcludes()),
+      ...(isChosen ? [] : await fetchVELExcludes()),
     ];
     const log = `/sites/${veltraneInstallName}/_velprivate/orvel-${direction}.log`;
     return steps.map((step, index) => {
@@ -236,10 +237,10 @@ export class VELBaseService {
   async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
     const [step] = await this.getRsyncCmdArgs({ ...options, dryRun: true });
     if (!step) throw new Error("Couldn't generate rsync command args for listing modifications.");
-    const output = await this.#runRsync(step).catch((error: Error & { output?: string }) => {
+    const output = await this.#runRsync(step).catch((error: unknown) => {
       // One side can't read some files, for instance behind a link to a drive that isn't connected. The list does without them,
       // and without deletions, which rsync leaves out then.
-      if (hasCode(error, unreadableFilesCode) && error.output) return error.output;
+      if (error instanceof RsyncError && error.code === unreadableFilesCode && error.output) return error.output;
       throw error;
     });
     return parseItemizedRsyncOutput(output.split("\n"));
@@ -334,9 +335,8 @@ const failures: Record<string, string> = {
 };
 
 function describeFailure(error: unknown): string {
-  const { code, file } = error as { code?: unknown; file?: string };
-  if (hasCode(error, unreadableFilesCode))
-    return `Some files could not be transferred${file ? `, such as "${decodeName(file)}"` : ""}.`;
-  const reason = failures[String(code)] ?? describeReason(error).trim();
+  if (error instanceof RsyncError && error.code === unreadableFilesCode)
+    return `Some files could not be transferred${error.file ? `, such as "${decodeName(error.file)}"` : ""}.`;
+  const reason = failures[String((error as { code?: unknown }).code)] ?? describeReason(error).trim();
   return /[.!?]$/.test(reason) ? reason : `${reason}.`;
 }

@@ -287,5 +287,5 @@ function describeState({ installName, hasNewFiles, database }: PushState): strin
     unknown:
       "Nobody could tell yet whether the database there is the old or the new one. Orvel asks again when it starts next.",
   };
-  return databaseStates[database] + (hasNewFiles ? " Some files there may be new already." : "");
+  return databaseStates[database] + (hasNewFiles ? " Some files there may be new or deleted already." : "");
 }
