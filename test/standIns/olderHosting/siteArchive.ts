@@ -2,7 +2,11 @@ import { copyFile, lstat, mkdir, readdir, readFile, rename, rm, writeFile } from
 import { join, relative } from "node:path";
 import { gzipSync } from "node:zlib";
 import { create, extract } from "tar";
+import { KeyedLock } from "../../../app/node/KeyedLock.ts";
 import type { HostedPlace } from "../hostedWordPress.ts";
+
+/** All archives of a site have their dump at the same place. */
+const turns = new KeyedLock();
 
 /** Paths begin with "./". */
 export interface Instructions {
@@ -34,14 +38,14 @@ export async function pack(
 ): Promise<void> {
   const paths = [...add, ...ln];
   const dumpPath = join(publicPath, ".connect-pull.sql");
-  if (withDatabase) {
-    await copyFile(databasePath, dumpPath);
-    paths.push("./.connect-pull.sql");
-  }
-  if (paths.length > 0) await create({ cwd: publicPath, file: archivePath, gzip: true, noDirRecurse: true }, paths);
+  if (withDatabase) paths.push("./.connect-pull.sql");
   // The program refuses to make an archive of nothing.
-  else await writeFile(archivePath, gzipSync(Buffer.alloc(1024)));
-  await rm(dumpPath, { force: true });
+  if (paths.length === 0) return await writeFile(archivePath, gzipSync(Buffer.alloc(1024)));
+  await turns.run(publicPath, async () => {
+    if (withDatabase) await copyFile(databasePath, dumpPath);
+    await create({ cwd: publicPath, file: archivePath, gzip: true, noDirRecurse: true }, paths);
+    await rm(dumpPath, { force: true });
+  });
 }
 
 /** Does what an uploaded archive says. */

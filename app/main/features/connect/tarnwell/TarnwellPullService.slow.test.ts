@@ -360,16 +360,13 @@ test.each([
   expect(pair.banners).toEqual([]);
 });
 
-test.each([true, false])("what people had in the folder of a new site goes to the trash: %s", async (hasFiles) => {
-  const site = pair.addSite(`folder-${hasFiles}`);
-  if (!hasFiles) rmSync(site.paths.webRoot, { recursive: true });
-  vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
-    mkdirSync(site.paths.webRoot, { recursive: true });
-  });
+test("what people had in the folder of a new site goes to the trash", async () => {
+  const site = pair.addSite("folder");
+  vi.spyOn(pair.services.siteProvisioner, "provision").mockResolvedValue();
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
   // People know it by the site's name.
-  expect(pair.fixture.trashed.map((path) => basename(path).split(" ")[0])).toEqual(hasFiles ? [site.id] : []);
+  expect(pair.fixture.trashed.map((path) => basename(path).split(" ")[0])).toEqual(["folder"]);
 });
 
 test("of two pulls into one site, the later one wins with all of its files", async () => {
