@@ -17,7 +17,7 @@ import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
-import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles, takeNewWork } from "./oldFiles.ts";
+import { findOldFiles, keepNewWork, keepOldFiles, type OldFiles, putBackOldFiles } from "./oldFiles.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -46,6 +46,9 @@ export interface SiteChange {
   /** What becomes of the old files after a success. Old databases are deleted. */
   oldFiles: "trash" | "delete";
 }
+
+/** What becomes of files that had to make room. Of some, only those go to the trash that people have saved since then. */
+type Removal = SiteChange["oldFiles"] | { savedSinceMs: number };
 
 /** All that the next start has to know. */
 interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
@@ -154,8 +157,9 @@ export class SiteChanges {
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
       if (!globalThis.quitFlags.willQuitApp) {
-        if (change.edits !== undefined) await this.#trashNewWork(note.files, startMs);
-        await this.#recover(site, note, mustRun);
+        // People may go on working during a long pull, and would lose that with what the pull has brought.
+        const newFiles = change.edits === undefined ? "delete" : { savedSinceMs: startMs };
+        await this.#recover(site, note, { mustRun, newFiles });
       }
       throw error;
     }
@@ -174,28 +178,17 @@ export class SiteChanges {
     if (mustRun) await siteProcessManager.startQuietly(site, false);
   }
 
-  /** People may go on working during a long pull, and would lose that with what the pull has brought. Never fails. */
-  async #trashNewWork({ folder, places }: OldFiles, startMs: number): Promise<void> {
-    const [place] = places;
-    // Nothing has been changed yet, so everything stays where it is.
-    if (!place?.keptPath || !existsSync(place.keptPath)) return;
-    try {
-      // People find it there by its name.
-      const target = folder.replace(/set aside (?=\w+$)/, "saved meanwhile ");
-      const newWork = await takeNewWork(place.path, target, startMs);
-      if (newWork) await this.#services.desktopShell.desktop.trashItem(newWork);
-    } catch (error) {
-      this.#logger.warn("What people have saved during a change could not be kept.", { error });
-    }
-  }
-
   /** After a failure. Never fails itself. */
-  async #recover(site: Site, note: Note, mustRun: boolean): Promise<void> {
+  async #recover(
+    site: Site,
+    note: Note,
+    { mustRun, newFiles }: { mustRun: boolean; newFiles: Removal },
+  ): Promise<void> {
     const { siteProcessManager, siteProgress } = this.#services;
     siteProgress.show(site.id, "Putting back the old content");
     try {
       await siteProcessManager.stop(site, { updateStatus: true });
-      await this.#putBack(site, note, "delete");
+      await this.#putBack(site, note, newFiles);
     } catch (error) {
       this.#tellFailure(site, note, error);
       return;
@@ -225,7 +218,7 @@ export class SiteChanges {
   }
 
   /** Of a site that is stopped. May be called again when it was cut short. */
-  async #putBack(site: Site, note: Note, newFiles: SiteChange["oldFiles"]): Promise<void> {
+  async #putBack(site: Site, note: Note, newFiles: Removal): Promise<void> {
     const { siteData } = this.#services;
     await putBackOldFiles(note.files);
     if (note.hasDatabases) await findOldDatabases(site).putBack();
@@ -254,7 +247,7 @@ export class SiteChanges {
   }
 
   /** Removes the content that had to make room: the old one, or after a failure the new one. Never fails. */
-  async #removeRest(site: Site, { files, hasDatabases }: Note, way: SiteChange["oldFiles"]): Promise<void> {
+  async #removeRest(site: Site, { files, hasDatabases }: Note, way: Removal): Promise<void> {
     const { desktopShell, errorHandler } = this.#services;
     const tellLeft = (path: string, error: unknown) =>
       errorHandler.tell({
@@ -263,9 +256,14 @@ export class SiteChanges {
         error,
       });
     const { folder } = files;
+    if (typeof way === "object") {
+      await keepNewWork(folder, way.savedSinceMs).catch((error: unknown) =>
+        this.#logger.warn("More than what people have saved during a change goes to the trash.", { error }),
+      );
+    }
     if (existsSync(folder)) {
       const removal =
-        way === "trash" ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 });
+        way !== "delete" ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 });
       await removal.catch((error: unknown) => tellLeft(folder, error));
     }
     if (hasDatabases) {

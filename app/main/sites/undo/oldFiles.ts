@@ -1,9 +1,10 @@
-import { lstatSync } from "node:fs";
-import { lstat, mkdir, readdir, rename } from "node:fs/promises";
+import { type Dirent, lstatSync } from "node:fs";
+import { lstat, mkdir, readdir, rm, rmdir } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
+import { waitForAll } from "../../../node/waitForAll.ts";
 
 /** Files and folders of a site that a change replaces. */
 export interface OldFiles {
@@ -60,20 +61,20 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
 }
 
 /**
- * Moves the files out that people have saved in a folder since then. What a pull has brought has its old time, and what was
- * there before is shared with the copy that comes back. Gives nothing if there are none.
+ * Deletes all files but those that people have saved since then, and the folder if there are none. What a pull has brought
+ * has its old time, and what was there before is shared with the copy that is back in its place.
  */
-export async function takeNewWork(from: string, to: string, sinceMs: number): Promise<string | undefined> {
-  for (const item of await readdir(from, { withFileTypes: true })) {
-    const [source, target] = [join(from, item.name), join(to, item.name)];
-    if (item.isDirectory()) await takeNewWork(source, target, sinceMs);
-    if (!item.isFile() || !isShared(source)) continue;
-    const { mtimeMs, nlink, size } = await lstat(source);
-    if (nlink > 1 || size === 0 || mtimeMs < sinceMs) continue;
-    await mkdir(to, { recursive: true });
-    await rename(source, target);
-  }
-  return isThere(to) ? to : undefined;
+export async function keepNewWork(folder: string, sinceMs: number): Promise<void> {
+  if (!isThere(folder)) return;
+  const clear = async (item: Dirent) => {
+    const path = join(folder, item.name);
+    if (item.isDirectory()) return await keepNewWork(path, sinceMs);
+    const { mtimeMs, nlink, size } = await lstat(path);
+    const isNewWork = item.isFile() && isShared(path) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
+    if (!isNewWork) await rm(path, { force: true, maxRetries: 5 });
+  };
+  await waitForAll((await readdir(folder, { withFileTypes: true })).map(clear));
+  if ((await readdir(folder)).length === 0) await rmdir(folder);
 }
 
 export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
