@@ -156,6 +156,17 @@ test("a tar.gz may have files of more than 8 GB, whose size is not in their head
   expect(readFileSync(join(target, "photo.jpg")).equals(photo)).toBe(true);
 });
 
+test("a tar.gz of hardly anything but zeros, such as a new log of a database, is unpacked", async () => {
+  const source = join(place, "source");
+  mkdirSync(source);
+  writeFileSync(join(source, "ib_logfile0"), "");
+  truncateSync(join(source, "ib_logfile0"), 48_000_000);
+  const archive = join(place, "shop.tar.gz");
+  execFileSync("tar", ["-czf", archive, "."], { cwd: source });
+  await unpack(archive);
+  expect(statSync(join(target, "ib_logfile0")).size).toBe(48_000_000);
+});
+
 test.each(["gnu", "pax"])("a file of which a tar.gz in the format %s has only parts is refused", async (format) => {
   const source = join(place, "source");
   mkdirSync(source);
