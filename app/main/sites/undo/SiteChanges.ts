@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, realpath, rm } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -47,14 +47,16 @@ export interface SiteChange {
   oldFiles: "trash" | "delete";
 }
 
-/** What becomes of files that had to make room. Of some, only those go to the trash that people have saved since then. */
-type Removal = SiteChange["oldFiles"] | { savedSinceMs: number };
-
 /** All that the next start has to know. */
 interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
   /** Whether only the old content still has to go. PHP reads this too, and lets visitors in again. */
   isDone: boolean;
   files: OldFiles;
+  /**
+   * When a change of a folder that stays has begun. People may go on working there during a long pull, and would lose what
+   * they have saved since with all that has to go afterwards.
+   */
+  editedSinceMs?: number;
   hasDatabases: boolean;
   members: Partial<SiteJSON>;
   /** The note on an earlier change of the site's domain that has not ended yet. */
@@ -93,9 +95,15 @@ export class SiteChanges {
 
   /**
    * Runs the task in the site's turn. If it fails, the site is put back before the failure reaches the caller, who tells
-   * people. By then nothing that the task has started may go on. A change within another one is part of that.
+   * people. By then nothing that the task has started may go on. A change within another one is part of that. With `edits`,
+   * the task gets the path of a folder into which it can move what it replaces or deletes: what people have saved since the
+   * change began is then in the trash afterwards.
    */
-  async run<Result>({ id }: Pick<Site, "id">, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
+  async run<Result>(
+    { id }: Pick<Site, "id">,
+    change: SiteChange,
+    task: (replacedFiles?: string) => Promise<Result>,
+  ): Promise<Result> {
     const { siteData, siteProcessManager, siteProgress, siteQueue } = this.#services;
     return await siteQueue.run(id, async () => {
       if (this.#ongoing.has(id)) return await task();
@@ -130,7 +138,11 @@ export class SiteChanges {
     ]);
   }
 
-  async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
+  async #change<Result>(
+    site: Site,
+    change: SiteChange,
+    task: (replacedFiles?: string) => Promise<Result>,
+  ): Promise<Result> {
     const { siteProcessManager } = this.#services;
     this.requireWhole(site);
     requireSiteFolder(site);
@@ -139,28 +151,24 @@ export class SiteChanges {
       oldFiles: change.oldFiles,
       isDone: false,
       files: await findFiles(site, change),
+      ...(change.edits !== undefined && { editedSinceMs: Date.now() }),
       hasDatabases: change.database ?? false,
       members: readMembers(site),
       move: this.#moves.get(site.id),
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
-    const startMs = Date.now();
     this.#unfinished.note(site.id, note);
     let result: Result;
     try {
       if (note.hasDatabases) await this.#keepDatabases(site, mustRun);
       await flush(site);
       await keepOldFiles(note.files, change.edits !== undefined);
-      result = await task();
+      result = await task(change.edits === undefined ? undefined : findReplacedFiles(note.files));
       await flush(site);
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
-      if (!globalThis.quitFlags.willQuitApp) {
-        // People may go on working during a long pull, and would lose that with what the pull has brought.
-        const newFiles = change.edits === undefined ? "delete" : { savedSinceMs: startMs };
-        await this.#recover(site, note, { mustRun, newFiles });
-      }
+      if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
       throw error;
     }
     await this.#finish(site, note);
@@ -179,16 +187,12 @@ export class SiteChanges {
   }
 
   /** After a failure. Never fails itself. */
-  async #recover(
-    site: Site,
-    note: Note,
-    { mustRun, newFiles }: { mustRun: boolean; newFiles: Removal },
-  ): Promise<void> {
+  async #recover(site: Site, note: Note, mustRun: boolean): Promise<void> {
     const { siteProcessManager, siteProgress } = this.#services;
     siteProgress.show(site.id, "Putting back the old content");
     try {
       await siteProcessManager.stop(site, { updateStatus: true });
-      await this.#putBack(site, note, newFiles);
+      await this.#putBack(site, note, "delete");
     } catch (error) {
       this.#tellFailure(site, note, error);
       return;
@@ -218,7 +222,7 @@ export class SiteChanges {
   }
 
   /** Of a site that is stopped. May be called again when it was cut short. */
-  async #putBack(site: Site, note: Note, newFiles: Removal): Promise<void> {
+  async #putBack(site: Site, note: Note, newFiles: SiteChange["oldFiles"]): Promise<void> {
     const { siteData } = this.#services;
     await putBackOldFiles(note.files);
     if (note.hasDatabases) await findOldDatabases(site).putBack();
@@ -247,8 +251,9 @@ export class SiteChanges {
   }
 
   /** Removes the content that had to make room: the old one, or after a failure the new one. Never fails. */
-  async #removeRest(site: Site, { files, hasDatabases }: Note, way: Removal): Promise<void> {
+  async #removeRest(site: Site, note: Note, way: SiteChange["oldFiles"]): Promise<void> {
     const { desktopShell, errorHandler } = this.#services;
+    const { editedSinceMs, files, hasDatabases } = note;
     const tellLeft = (path: string, error: unknown) =>
       errorHandler.tell({
         title: "Uh-oh! Unable to remove files.",
@@ -256,14 +261,16 @@ export class SiteChanges {
         error,
       });
     const { folder } = files;
-    if (typeof way === "object") {
-      await keepNewWork(folder, way.savedSinceMs).catch((error: unknown) =>
+    if (editedSinceMs !== undefined) {
+      await keepNewWork(way === "trash" ? findReplacedFiles(files) : folder, editedSinceMs).catch((error: unknown) =>
         this.#logger.warn("More than what people have saved during a change goes to the trash.", { error }),
       );
     }
     if (existsSync(folder)) {
-      const removal =
-        way !== "delete" ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 });
+      const mayHoldWork = way === "trash" || editedSinceMs !== undefined;
+      const removal = mayHoldWork
+        ? desktopShell.desktop.trashItem(folder)
+        : rm(folder, { recursive: true, maxRetries: 5 });
       await removal.catch((error: unknown) => tellLeft(folder, error));
     }
     if (hasDatabases) {
@@ -292,6 +299,9 @@ async function findFiles(site: Site, { replaces = [], edits }: SiteChange): Prom
   const folder = await realpath(edits);
   return findOldFiles(dirname(folder), [folder], basename(site.longPath));
 }
+
+/** People find it in the trash by its name. */
+const findReplacedFiles = ({ folder }: OldFiles) => join(folder, "saved meanwhile");
 
 /** Another name than that of an exchange of servers, so that neither takes the copy of the other. */
 const findOldDatabases = (site: Site) => new OldDatabases(site, "before-change");
