@@ -1,10 +1,10 @@
-import { type Dirent, lstatSync } from "node:fs";
-import { lstat, mkdir, readdir, rm, rmdir } from "node:fs/promises";
+import { lstatSync, readdirSync, rmdirSync, unlinkSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
-import { waitForAll } from "../../../node/waitForAll.ts";
 
 /** Files and folders of a site that a change replaces. */
 export interface OldFiles {
@@ -21,6 +21,9 @@ interface Place {
 
 /** WordPress and this application write into these. All others are replaced as a whole, so a hard link keeps them. */
 const rewrittenFiles = [".htaccess", "wp-config.php"];
+
+const stepsMs = 10;
+let nextPauseMs = 0;
 
 /** Finds out what has to come back if the change fails. Nothing moves yet. People find it in the trash by its name. */
 export function findOldFiles(siteFolder: string, paths: string[], name = basename(siteFolder)): OldFiles {
@@ -66,15 +69,22 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
  */
 export async function keepNewWork(folder: string, sinceMs: number): Promise<void> {
   if (!isThere(folder)) return;
-  const clear = async (item: Dirent) => {
+  for (const item of readdirSync(folder, { withFileTypes: true })) {
+    // Each step is short, and waiting for each would take several times as long. But windows have questions meanwhile.
+    if (performance.now() > nextPauseMs) {
+      await setImmediate();
+      nextPauseMs = performance.now() + stepsMs;
+    }
     const path = join(folder, item.name);
-    if (item.isDirectory()) return await keepNewWork(path, sinceMs);
-    const { mtimeMs, nlink, size } = await lstat(path);
+    if (item.isDirectory()) {
+      await keepNewWork(path, sinceMs);
+      continue;
+    }
+    const { mtimeMs, nlink, size } = lstatSync(path);
     const isNewWork = item.isFile() && isShared(path) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
-    if (!isNewWork) await rm(path, { force: true, maxRetries: 5 });
-  };
-  await waitForAll((await readdir(folder, { withFileTypes: true })).map(clear));
-  if ((await readdir(folder)).length === 0) await rmdir(folder);
+    if (!isNewWork) unlinkSync(path);
+  }
+  if (readdirSync(folder).length === 0) rmdirSync(folder);
 }
 
 export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
