@@ -76,6 +76,7 @@ export class SiteChanges {
   readonly #newContent: NewContent;
   /** The sites that are being changed now. */
   readonly #ongoing = new Set<string>();
+  readonly #revisions = new Map<string, number>();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -121,6 +122,14 @@ export class SiteChanges {
     return this.#unfinished.get(id)?.isDone !== false;
   }
 
+  /**
+   * Becomes another number with each change. For those who read a site outside of its turn: ask this in its turn, before and
+   * afterwards.
+   */
+  getRevision({ id }: Pick<Site, "id">): number {
+    return this.#revisions.get(id) ?? 0;
+  }
+
   requireWhole(site: Pick<Site, "id" | "name">): void {
     if (this.isWhole(site)) return;
     throw new Error(
@@ -158,6 +167,7 @@ export class SiteChanges {
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
     this.#unfinished.note(site.id, note);
+    this.#revisions.set(site.id, this.getRevision(site) + 1);
     let result: Result;
     try {
       if (note.hasDatabases) await this.#keepDatabases(site, mustRun);
