@@ -1,10 +1,10 @@
 import { lstatSync, readdirSync, rmdirSync, unlinkSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
-import { setImmediate } from "node:timers/promises";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
+import { pauseOften } from "../../../node/pauseOften.ts";
 
 /** Files and folders of a site that a change replaces. */
 export interface OldFiles {
@@ -21,9 +21,6 @@ interface Place {
 
 /** WordPress and this application write into these. All others are replaced as a whole, so a hard link keeps them. */
 const rewrittenFiles = [".htaccess", "wp-config.php"];
-
-const stepsMs = 10;
-let nextPauseMs = 0;
 
 /** Finds out what has to come back if the change fails. Nothing moves yet. People find it in the trash by its name. */
 export function findOldFiles(siteFolder: string, paths: string[], name = basename(siteFolder)): OldFiles {
@@ -70,11 +67,7 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
 export async function keepNewWork(folder: string, sinceMs: number): Promise<void> {
   if (!isThere(folder)) return;
   for (const item of readdirSync(folder, { withFileTypes: true })) {
-    // Each step is short, and waiting for each would take several times as long. But windows have questions meanwhile.
-    if (performance.now() > nextPauseMs) {
-      await setImmediate();
-      nextPauseMs = performance.now() + stepsMs;
-    }
+    await pauseOften();
     const path = join(folder, item.name);
     if (item.isDirectory()) {
       await keepNewWork(path, sinceMs);
