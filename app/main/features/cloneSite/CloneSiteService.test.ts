@@ -136,7 +136,7 @@ test("a site that gets other content while it is copied has to be copied again",
     writeFileSync(file, "");
     const { webRoot } = source.paths;
     const change: SiteChange = { title: "", replaces: [webRoot], oldFiles: "delete" };
-    const task = async () => void mkdirSync(webRoot);
+    const task = async () => mkdirSync(webRoot);
     restore = services.siteQueue.runOutside(() => changes.run(source, change, task));
   });
   await expect(clone("Copy")).rejects.toThrow('"bakery" got other content');

@@ -126,7 +126,7 @@ export class AddSiteService {
     const { deleteSite, siteData, siteQueue } = this.#services;
     await siteQueue.run(id, async () => {
       const site = siteData.getSite(id);
-      if (site) await deleteSite.removeSite(site, await findOwnPlaces(site, this.#placesForPulls.get(id) ?? []));
+      if (site) await deleteSite.removeSite(site, findOwnPlaces(site, this.#placesForPulls.get(id) ?? []));
       this.#placesForPulls.delete(id);
     });
   }
