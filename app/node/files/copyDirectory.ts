@@ -32,8 +32,8 @@ const logger = orvelLogger.child({ thread: "main", func: "copyDirectory" });
 const itemsAtOnce = 3;
 
 /**
- * Copies files, folders and links with their permissions, and files with their times; link targets stay as they are. The folder may be in use:
- * files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
+ * Copies files, folders and links with their permissions, and files with their times; link targets stay as they are. The
+ * folder may be in use: files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
  */
 export async function copyDirectory(origin: string, destination: string, options: Options = {}): Promise<void> {
   const [from, to] = [formatHomePath(origin), formatHomePath(destination)];
@@ -83,8 +83,9 @@ async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLi
     const copy = async () => {
       await copyFile(source, target, constants.COPYFILE_FICLONE);
       // By the times, pushes and pulls tell which side has the newer file. To wait for each call would double the time.
-      const { atime, mtime } = statSync(source);
-      utimesSync(target, atime, mtime);
+      const { atime, mtimeMs } = statSync(source);
+      // `mtime` is rounded, so it may be in the next second.
+      utimesSync(target, atime, new Date(mtimeMs));
     };
     // Some external and network drives know no hard links.
     await (isShared?.(source) ? link(source, target).catch(copy) : copy());

@@ -47,7 +47,7 @@ describe("copyDirectory", () => {
       mkdirSync(inFolder("site/app/locked"), { recursive: true });
       write("site/app/locked/wp-cli", "#!/bin/sh", 0o755);
       write("site/app/.htaccess", "Deny from all", 0o600);
-      utimesSync(inFolder("site/app/.htaccess"), 1_700_000_000, 1_700_000_000);
+      utimesSync(inFolder("site/app/.htaccess"), 0, 1_700_000_000.9998);
       symlinkSync("locked/wp-cli", inFolder("site/app/link"));
       symlinkSync("/gone", inFolder("site/app/dangling"));
       chmodSync(inFolder("site/app/locked"), 0o555);
@@ -58,7 +58,8 @@ describe("copyDirectory", () => {
       expect(readdirSync(inFolder("copies/site/app")).toSorted()).toEqual([".htaccess", "dangling", "link", "locked"]);
       expect(["wp-cli", "."].map((name) => permissions("copies/site/app/locked", name))).toEqual(["755", "555"]);
       expect(permissions("copies/site/app/.htaccess")).toBe("600");
-      expect(statSync(inFolder("copies/site/app/.htaccess")).mtimeMs).toBe(1_700_000_000_000);
+      // Others compare whole seconds.
+      expect(Math.floor(statSync(inFolder("copies/site/app/.htaccess")).mtimeMs / 1000)).toBe(1_700_000_000);
       expect(readlinkSync(inFolder("copies/site/app/link"))).toBe("locked/wp-cli");
       expect(readlinkSync(inFolder("copies/site/app/dangling"))).toBe("/gone");
       for (const copy of ["site", "copies/site"]) chmodSync(inFolder(copy, "app/locked"), 0o755);

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
@@ -8,6 +8,7 @@ import { UnfinishedSites } from "../../sites/newSites/UnfinishedSites.ts";
 import { DeleteSiteService } from "../../sites/removal/DeleteSiteService.ts";
 import type { Services } from "../../start/Services.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { type SiteChange, SiteChanges } from "../../sites/undo/SiteChanges.ts";
 import { CloneSiteService } from "./CloneSiteService.ts";
 
 let fixture: SiteFixture;
@@ -125,6 +126,23 @@ test("a site that waits for what an earlier change took away can't be copied", a
   services.userData.set("unfinished-changes", { [source.id]: { isDone: false } });
   await expect(clone("Copy")).rejects.toThrow("still has to get back what it had");
   expect(getSites()).toEqual([source]);
+});
+
+test("a site that gets other content while it is copied has to be copied again", async () => {
+  const changes = new SiteChanges(fixture.services);
+  Object.defineProperty(services, "siteChanges", { value: changes });
+  let restore: Promise<void> | undefined;
+  vi.spyOn(services.siteDatabase, "dumpServer").mockImplementationOnce(async (_site, file) => {
+    writeFileSync(file, "");
+    const { webRoot } = source.paths;
+    const change: SiteChange = { title: "", replaces: [webRoot], oldFiles: "delete" };
+    const task = async () => mkdirSync(webRoot);
+    restore = services.siteQueue.runOutside(() => changes.run(source, change, task));
+  });
+  await expect(clone("Copy")).rejects.toThrow('"bakery" got other content');
+  await restore;
+  expect(getSites()).toEqual([source]);
+  await clone("Copy");
 });
 
 test("a site whose WordPress is not installed yet can be copied", async () => {

@@ -151,18 +151,17 @@ export class CloneSiteService {
     const failure = new AbortController();
     const starting = this.#startWithContent(source, copy, databases, phases);
     starting.catch(() => failure.abort());
-    await waitForAll([starting, this.#copyUploads(source, copy, failure.signal)]);
+    await waitForAll([starting, this.#copyUploads(source, copy, databases, failure.signal)]);
     phases.done("uploads");
     this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
   }
 
-  async #copyUploads(source: Site, copy: Site, signal: AbortSignal): Promise<void> {
-    const { siteData, siteQueue } = this.#services;
+  async #copyUploads(source: Site, copy: Site, databases: DatabaseCopy, signal: AbortSignal): Promise<void> {
     try {
       await copyUploads(source, copy, signal);
     } finally {
-      // A deletion that has begun meanwhile may have taken away files before their turn.
-      await siteQueue.run(source.id, async () => findSite(siteData, source.id));
+      // A deletion, restore or pull that has begun meanwhile may have taken away files before their turn.
+      await databases.requireSameSource();
     }
   }
 

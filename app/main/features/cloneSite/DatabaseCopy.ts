@@ -21,6 +21,7 @@ export class DatabaseCopy {
   readonly #folder: string;
   readonly #dump: string;
   readonly #files: string;
+  #revision = 0;
 
   constructor(services: Collaborators, source: Site, copy: Site) {
     this.#services = services;
@@ -39,10 +40,21 @@ export class DatabaseCopy {
       const source = findSite(siteData, this.#source.id);
       requireSiteFolder(source);
       siteChanges.requireWhole(source);
+      this.#revision = siteChanges.getRevision(source);
       await mkdir(this.#folder, { recursive: true });
       // The files of a running server change while they are copied, and then don't fit together.
       if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);
       else await copyDirectory(findDataFolder(source), this.#files);
+    });
+  }
+
+  /** Throws if the source has gone since then, or something else has taken the place of its content. */
+  async requireSameSource(): Promise<void> {
+    const { siteChanges, siteData, siteQueue } = this.#services;
+    await siteQueue.run(this.#source.id, async () => {
+      const { name } = findSite(siteData, this.#source.id);
+      if (siteChanges.getRevision(this.#source) === this.#revision) return;
+      throw new Error(`"${name}" got other content while it was copied. Please copy it again.`);
     });
   }
 

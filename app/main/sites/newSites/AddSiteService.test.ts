@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, symlinkSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { existsSync, mkdirSync, readdirSync, symlinkSync } from "node:fs";
+import { join, relative, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -163,6 +163,31 @@ test("a site for a pull knows its counterpart, and none is left over that doesn'
   expect(results.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
   expect(listSites()).toMatchObject([{ name: "Shop", hostConnections: [connection] }]);
   expect(fixture.news.at(-1)).toBe(`${listSites()[0]!.id} running`);
+});
+
+test.each([
+  ["nothing", [], []],
+  ["files of an earlier site", ["app/sql/local.sql", "conf/php/php.ini.hbs", "logs/php/error.log"], []],
+  ["files of its own", ["app/public/index.php", "readme.md"], []],
+  ["nothing, and people add to it,", [], ["app/public/photo.jpg"]],
+  ["nothing, and people add notes,", [], ["notes.txt"]],
+])("of a site that is taken back after its pull, a folder with %s keeps just that", async (_, before, since) => {
+  const folder = join(fixture.folder, "home", "project");
+  const write = (names: string[]) =>
+    fixture.write(Object.fromEntries(names.map((name) => [join(folder, name), "mine"])));
+  write(before);
+  startNewSite.mockImplementationOnce(async ({ paths }) => {
+    const ownFiles = [join(paths.confTemplates, "nginx", "site.conf.hbs"), join(paths.logs, "nginx", "error.log")];
+    fixture.write(Object.fromEntries([...ownFiles, join(paths.app, ".envrc")].map((path) => [path, ""])));
+    mkdirSync(paths.webRoot, { recursive: true });
+  });
+  const site = await service.addSiteForPull(request({ sitePath: folder }).newSiteInfo, { hostId: HostId.TARNWELL });
+  write(since);
+  await service.removeSiteForPull(site);
+  expect(listSites()).toEqual([]);
+  const left = existsSync(folder) ? readdirSync(folder, { recursive: true, withFileTypes: true }) : [];
+  const files = left.filter((item) => item.isFile()).map((item) => relative(folder, join(item.parentPath, item.name)));
+  expect(files.toSorted()).toEqual([...before, ...since]);
 });
 
 test("a site without WordPress says so at each start, unless it has been stopped at once", async () => {

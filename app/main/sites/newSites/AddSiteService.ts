@@ -14,6 +14,7 @@ import type { SitesFloor } from "../SitesFloor.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { addSiteTypeDefs, createAddSiteResolvers } from "./addSiteSchema.ts";
 import { announceNewSite } from "./announceNewSite.ts";
+import { findOwnPlaces } from "./listMissingPlaces.ts";
 import { checkAdministrator, checkNewSite } from "../registry/checkNewSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { makeSite, type SiteMakingServices } from "./makeSite.ts";
@@ -43,6 +44,8 @@ export class AddSiteService {
   readonly #turns = new KeyedLock();
   /** The sites on which WordPress could not be installed. */
   readonly #incomplete: UnfinishedWork<true>;
+  /** What was new in the folders of sites that were made for a pull, by their ids. */
+  readonly #placesForPulls = new Map<string, string[]>();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -105,12 +108,26 @@ export class AddSiteService {
       fill: async (site, newPlaces) => {
         await siteProvisioner.startNewSite(site, newPlaces);
         await router.restart();
+        this.#placesForPulls.set(site.id, newPlaces);
       },
       // The news is that the pull has worked.
       announce: ({ id }) => {
         sendIPCEvent("updateSiteStatus", id, "running");
         siteProgress.show(id, undefined);
       },
+    });
+  }
+
+  /**
+   * Takes a site back that was made for a pull, which has brought nothing. What people had in its folder before stays, and
+   * what they have put there since.
+   */
+  async removeSiteForPull({ id }: Pick<Site, "id">): Promise<void> {
+    const { deleteSite, siteData, siteQueue } = this.#services;
+    await siteQueue.run(id, async () => {
+      const site = siteData.getSite(id);
+      if (site) await deleteSite.removeSite(site, findOwnPlaces(site, this.#placesForPulls.get(id) ?? []));
+      this.#placesForPulls.delete(id);
     });
   }
 

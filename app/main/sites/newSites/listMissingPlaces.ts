@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 
@@ -20,4 +20,16 @@ export function listMissingPlaces(site: Site): string[] {
     ...[confTemplates, logs].flatMap((folder) => [folder, ...names.map((name) => join(folder, name))]),
   ];
   return places.filter((place) => !existsSync(place));
+}
+
+/** Which of the places that a new site has got can go again, since people have put nothing into them. */
+export function findOwnPlaces({ longPath, paths }: Site, newPlaces: string[]): string[] {
+  const sharedFolders = [paths.webRoot, paths.app, longPath];
+  const ownPlaces = newPlaces.filter((place) => !sharedFolders.includes(place));
+  for (const folder of sharedFolders) {
+    if (!newPlaces.includes(folder) || !existsSync(folder)) continue;
+    const isOwn = readdirSync(folder).every((name) => ownPlaces.includes(join(folder, name)));
+    if (isOwn) ownPlaces.unshift(folder);
+  }
+  return ownPlaces;
 }

@@ -114,10 +114,17 @@ test.each(["replaces", "edits"] as const)("a change that fails leaves the site a
 test("what people save while a pull goes on is in the trash if that fails", async () => {
   let trashed: string[] = [];
   fixture.trashItem = (path) => {
-    expect(path).toContain("saved meanwhile");
-    trashed = describeFolder(path).map((line) => line.replace(/ \d+ /, " "));
+    const [saved = ""] = readdirSync(path);
+    trashed = describeFolder(join(path, saved)).map((line) => line.replace(/ \d+ /, " "));
     rmSync(path, { recursive: true });
   };
+  const { siteProcessManager } = fixture.services;
+  const stop = siteProcessManager.stop.bind(siteProcessManager);
+  // PHP ends what it has begun for somebody.
+  vi.spyOn(siteProcessManager, "stop").mockImplementationOnce(async (...args) => {
+    fixture.write({ [join(webRoot, "photo.jpg")]: "uploaded" });
+    await stop(...args);
+  });
   const pull = changes.run(site, { title: "Uh-oh!", edits: webRoot, oldFiles: "trash" }, async () => {
     const pulled = join(webRoot, "pulled.php");
     fixture.write({ [pulled]: "new", [join(webRoot, "theme", "draft.php")]: "hours of work" });
@@ -125,7 +132,7 @@ test("what people save while a pull goes on is in the trash if that fails", asyn
     await Promise.reject(new Error("Out of flour"));
   });
   await expect(pull).rejects.toThrow("Out of flour");
-  expect(trashed).toEqual(["theme false", "theme/draft.php hours of work"]);
+  expect(trashed).toEqual(["photo.jpg uploaded", "theme false", "theme/draft.php hours of work"]);
   expect(readdirSync(site.longPath).toSorted()).toEqual(["app", "lost", "notes.txt"]);
 
   // Before anything is kept, nothing comes back either.

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, realpath, rm } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -17,7 +17,7 @@ import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
-import { findOldFiles, keepOldFiles, type OldFiles, putBackOldFiles, takeNewWork } from "./oldFiles.ts";
+import { findOldFiles, keepNewWork, keepOldFiles, type OldFiles, putBackOldFiles } from "./oldFiles.ts";
 
 type Collaborators = Pick<
   SitesFloor,
@@ -52,6 +52,11 @@ interface Note extends Pick<SiteChange, "title" | "oldFiles"> {
   /** Whether only the old content still has to go. PHP reads this too, and lets visitors in again. */
   isDone: boolean;
   files: OldFiles;
+  /**
+   * When a change of a folder that stays has begun. People may go on working there during a long pull, and would lose what
+   * they have saved since with all that has to go afterwards.
+   */
+  editedSinceMs?: number;
   hasDatabases: boolean;
   members: Partial<SiteJSON>;
   /** The note on an earlier change of the site's domain that has not ended yet. */
@@ -71,6 +76,7 @@ export class SiteChanges {
   readonly #newContent: NewContent;
   /** The sites that are being changed now. */
   readonly #ongoing = new Set<string>();
+  readonly #revisions = new Map<string, number>();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -90,9 +96,15 @@ export class SiteChanges {
 
   /**
    * Runs the task in the site's turn. If it fails, the site is put back before the failure reaches the caller, who tells
-   * people. By then nothing that the task has started may go on. A change within another one is part of that.
+   * people. By then nothing that the task has started may go on. A change within another one is part of that. With `edits`,
+   * the task gets the path of a folder into which it can move what it replaces or deletes: what people have saved since the
+   * change began is then in the trash afterwards.
    */
-  async run<Result>({ id }: Pick<Site, "id">, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
+  async run<Result>(
+    { id }: Pick<Site, "id">,
+    change: SiteChange,
+    task: (replacedFiles?: string) => Promise<Result>,
+  ): Promise<Result> {
     const { siteData, siteProcessManager, siteProgress, siteQueue } = this.#services;
     return await siteQueue.run(id, async () => {
       if (this.#ongoing.has(id)) return await task();
@@ -108,6 +120,14 @@ export class SiteChanges {
   /** False if a change has failed and the site could not be put back yet. Ask this in the site's turn, or after a change. */
   isWhole({ id }: Pick<Site, "id">): boolean {
     return this.#unfinished.get(id)?.isDone !== false;
+  }
+
+  /**
+   * Becomes another number with each change. For those who read a site outside of its turn: ask this in its turn, before and
+   * afterwards.
+   */
+  getRevision({ id }: Pick<Site, "id">): number {
+    return this.#revisions.get(id) ?? 0;
   }
 
   requireWhole(site: Pick<Site, "id" | "name">): void {
@@ -127,7 +147,11 @@ export class SiteChanges {
     ]);
   }
 
-  async #change<Result>(site: Site, change: SiteChange, task: () => Promise<Result>): Promise<Result> {
+  async #change<Result>(
+    site: Site,
+    change: SiteChange,
+    task: (replacedFiles?: string) => Promise<Result>,
+  ): Promise<Result> {
     const { siteProcessManager } = this.#services;
     this.requireWhole(site);
     requireSiteFolder(site);
@@ -136,27 +160,25 @@ export class SiteChanges {
       oldFiles: change.oldFiles,
       isDone: false,
       files: await findFiles(site, change),
+      ...(change.edits !== undefined && { editedSinceMs: Date.now() }),
       hasDatabases: change.database ?? false,
       members: readMembers(site),
       move: this.#moves.get(site.id),
     };
     const mustRun = siteProcessManager.hasRunningProcess(site);
-    const startMs = Date.now();
     this.#unfinished.note(site.id, note);
+    this.#revisions.set(site.id, this.getRevision(site) + 1);
     let result: Result;
     try {
       if (note.hasDatabases) await this.#keepDatabases(site, mustRun);
       await flush(site);
       await keepOldFiles(note.files, change.edits !== undefined);
-      result = await task();
+      result = await task(change.edits === undefined ? undefined : findReplacedFiles(note.files));
       await flush(site);
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
-      if (!globalThis.quitFlags.willQuitApp) {
-        if (change.edits !== undefined) await this.#trashNewWork(note.files, startMs);
-        await this.#recover(site, note, mustRun);
-      }
+      if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
       throw error;
     }
     await this.#finish(site, note);
@@ -172,21 +194,6 @@ export class SiteChanges {
     await databases.clearPlace(desktopShell.desktop);
     await databases.keep();
     if (mustRun) await siteProcessManager.startQuietly(site, false);
-  }
-
-  /** People may go on working during a long pull, and would lose that with what the pull has brought. Never fails. */
-  async #trashNewWork({ folder, places }: OldFiles, startMs: number): Promise<void> {
-    const [place] = places;
-    // Nothing has been changed yet, so everything stays where it is.
-    if (!place?.keptPath || !existsSync(place.keptPath)) return;
-    try {
-      // People find it there by its name.
-      const target = folder.replace(/set aside (?=\w+$)/, "saved meanwhile ");
-      const newWork = await takeNewWork(place.path, target, startMs);
-      if (newWork) await this.#services.desktopShell.desktop.trashItem(newWork);
-    } catch (error) {
-      this.#logger.warn("What people have saved during a change could not be kept.", { error });
-    }
   }
 
   /** After a failure. Never fails itself. */
@@ -254,8 +261,9 @@ export class SiteChanges {
   }
 
   /** Removes the content that had to make room: the old one, or after a failure the new one. Never fails. */
-  async #removeRest(site: Site, { files, hasDatabases }: Note, way: SiteChange["oldFiles"]): Promise<void> {
+  async #removeRest(site: Site, note: Note, way: SiteChange["oldFiles"]): Promise<void> {
     const { desktopShell, errorHandler } = this.#services;
+    const { editedSinceMs, files, hasDatabases } = note;
     const tellLeft = (path: string, error: unknown) =>
       errorHandler.tell({
         title: "Uh-oh! Unable to remove files.",
@@ -263,9 +271,16 @@ export class SiteChanges {
         error,
       });
     const { folder } = files;
+    if (editedSinceMs !== undefined) {
+      await keepNewWork(way === "trash" ? findReplacedFiles(files) : folder, editedSinceMs).catch((error: unknown) =>
+        this.#logger.warn("More than what people have saved during a change goes to the trash.", { error }),
+      );
+    }
     if (existsSync(folder)) {
-      const removal =
-        way === "trash" ? desktopShell.desktop.trashItem(folder) : rm(folder, { recursive: true, maxRetries: 5 });
+      const mayHoldWork = way === "trash" || editedSinceMs !== undefined;
+      const removal = mayHoldWork
+        ? desktopShell.desktop.trashItem(folder)
+        : rm(folder, { recursive: true, maxRetries: 5 });
       await removal.catch((error: unknown) => tellLeft(folder, error));
     }
     if (hasDatabases) {
@@ -294,6 +309,9 @@ async function findFiles(site: Site, { replaces = [], edits }: SiteChange): Prom
   const folder = await realpath(edits);
   return findOldFiles(dirname(folder), [folder], basename(site.longPath));
 }
+
+/** People find it in the trash by its name. */
+const findReplacedFiles = ({ folder }: OldFiles) => join(folder, "saved meanwhile");
 
 /** Another name than that of an exchange of servers, so that neither takes the copy of the other. */
 const findOldDatabases = (site: Site) => new OldDatabases(site, "before-change");

@@ -1,9 +1,10 @@
-import { lstatSync } from "node:fs";
-import { lstat, mkdir, readdir, rename } from "node:fs/promises";
+import { lstatSync, readdirSync, rmdirSync, unlinkSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
+import { pauseOften } from "../../../node/pauseOften.ts";
 
 /** Files and folders of a site that a change replaces. */
 export interface OldFiles {
@@ -60,20 +61,23 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
 }
 
 /**
- * Moves the files out that people have saved in a folder since then. What a pull has brought has its old time, and what was
- * there before is shared with the copy that comes back. Gives nothing if there are none.
+ * Deletes all files but those that people have saved since then, and the folder if there are none. What a pull has brought
+ * has its old time, and what was there before is shared with the copy that is back in its place.
  */
-export async function takeNewWork(from: string, to: string, sinceMs: number): Promise<string | undefined> {
-  for (const item of await readdir(from, { withFileTypes: true })) {
-    const [source, target] = [join(from, item.name), join(to, item.name)];
-    if (item.isDirectory()) await takeNewWork(source, target, sinceMs);
-    if (!item.isFile() || !isShared(source)) continue;
-    const { mtimeMs, nlink, size } = await lstat(source);
-    if (nlink > 1 || size === 0 || mtimeMs < sinceMs) continue;
-    await mkdir(to, { recursive: true });
-    await rename(source, target);
+export async function keepNewWork(folder: string, sinceMs: number): Promise<void> {
+  if (!isThere(folder)) return;
+  for (const item of readdirSync(folder, { withFileTypes: true })) {
+    await pauseOften();
+    const path = join(folder, item.name);
+    if (item.isDirectory()) {
+      await keepNewWork(path, sinceMs);
+      continue;
+    }
+    const { mtimeMs, nlink, size } = lstatSync(path);
+    const isNewWork = item.isFile() && isShared(path) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
+    if (!isNewWork) unlinkSync(path);
   }
-  return isThere(to) ? to : undefined;
+  if (readdirSync(folder).length === 0) rmdirSync(folder);
 }
 
 export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));

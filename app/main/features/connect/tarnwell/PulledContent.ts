@@ -11,9 +11,9 @@ import {
 } from "node:fs";
 import { cp, rm } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
-import { setImmediate } from "node:timers/promises";
 import { copyDirectory } from "../../../../node/files/copyDirectory.ts";
 import { moveOnto } from "../../../../node/files/putInPlace.ts";
+import { pauseOften } from "../../../../node/pauseOften.ts";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
 import { resolveInside } from "../../../sites/importers/archives/resolveInside.ts";
@@ -21,8 +21,6 @@ import { holds } from "../../../sites/registry/siteFolders.ts";
 import { listFolders } from "../manifests/listFolders.ts";
 import { manifestExcludedFiles } from "../manifests/manifestExcludedFiles.ts";
 import { manifestProtectedPatterns } from "../manifests/manifestProtectedPathsConfig.ts";
-
-const stepsMs = 10;
 
 /** What a pull has brought into a folder of its own, and what it changes in the site's public folder. */
 export class PulledContent {
@@ -32,7 +30,6 @@ export class PulledContent {
   readonly #keepsNewer: boolean;
   /** Folders of the site on whose way there is no link any more. */
   readonly #ownFolders = new Set<string>();
-  #nextPauseMs = 0;
 
   /**
    * Throws if the instructions name a place outside the public folder. With `keepsNewer`, files stay that people have
@@ -120,11 +117,7 @@ export class PulledContent {
   }
 
   async #open(path: string): Promise<string> {
-    // Each step is short, and waiting for each would take ten times as long. But windows have questions meanwhile.
-    if (performance.now() > this.#nextPauseMs) {
-      await setImmediate();
-      this.#nextPauseMs = performance.now() + stepsMs;
-    }
+    await pauseOften();
     const place = resolveInside(this.#target, path);
     await this.#leaveLinks(dirname(place));
     return place;

@@ -85,7 +85,9 @@ export class PushedContent {
       if (hasCode(error, "ENOENT")) return undefined;
       throw error;
     }
-    const { mtime, size } = fstatSync(file);
+    const { mtimeMs, size } = fstatSync(file);
+    // The one of the file is rounded, so it may be in the next second.
+    const mtime = new Date(mtimeMs);
     // Logs may grow meanwhile.
     if (size >= pieceSize) {
       return new WriteEntry({ path, mode, mtime, size }, createReadStream("", { fd: file, end: size - 1 }));

@@ -341,22 +341,18 @@ test.each(moments)("a pull that is cancelled while %s ends at once and changes n
 });
 
 test.each([
-  ["people cancel its pull", cancelPull, undefined, [""]],
-  ["people cancel its pull, but without notes beside it", cancelPull, "notes.txt", ["app", "conf", "logs"]],
-  ["people cancel its pull, but without older files", cancelPull, "app/public/old.txt", ["conf", "logs"]],
-  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), undefined, undefined],
-])("a site that was made for a pull goes to the trash if %s", async (when, cancel, ownFile, trashed) => {
+  ["people cancel its pull", cancelPull, 1],
+  ["people delete it", ({ id }: Site) => pair.fixture.messages.emit(`pullService.cancel.${id}`), 0],
+])("a site that was made for a pull is taken back if %s", async (when, cancel, times) => {
   const site = pair.addSite(`new${when.length}`);
-  rmSync(site.paths.webRoot, { recursive: true });
-  if (ownFile) pair.fixture.write({ [join(site.longPath, ownFile)]: "mine" });
-  const removeSite = vi.spyOn(pair.services.deleteSite, "removeSite").mockResolvedValue();
+  const removeSite = vi.spyOn(pair.services.addSite, "removeSiteForPull").mockResolvedValue();
   vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
     cancel(site);
     await new Promise(setImmediate);
     expect(removeSite).not.toHaveBeenCalled();
   });
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
-  expect(removeSite.mock.lastCall?.[1]).toEqual(trashed?.map((name) => join(site.longPath, name)));
+  expect(removeSite).toHaveBeenCalledTimes(times);
   expect(pair.banners).toEqual([]);
 });
 

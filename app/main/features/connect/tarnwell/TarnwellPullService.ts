@@ -1,4 +1,4 @@
-import { open, readdir } from "node:fs/promises";
+import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection, TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
@@ -29,8 +29,8 @@ import { tellFailure, tellSuccess } from "./tellEnd.ts";
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
   | "addIpcAsyncListener"
+  | "addSite"
   | "analyticsV2"
-  | "deleteSite"
   | "desktopShell"
   | "importSite"
   | "orvelLogger"
@@ -40,7 +40,6 @@ type Collaborators = Pick<
   | "siteProcessManager"
   | "siteProgress"
   | "siteProvisioner"
-  | "siteQueue"
   | "tarnwellAPI"
 > & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
 
@@ -208,19 +207,14 @@ export class TarnwellPullService {
     await this.#services.siteProgress.during(siteId, "pulling", { ...message, stripes: true }, download);
   }
 
-  /** A site that was made for the pull goes again, but not what people had in its folder before. */
+  /** A site that was made for the pull goes again. */
   async #finishCancel(
     { localSite, requiresProvisioning }: TarnwellPushPullSiteArgs,
     { isFromWindow }: Cancellation,
   ): Promise<void> {
-    const { analyticsV2, deleteSite, siteData, siteQueue } = this.#services;
     if (!requiresProvisioning) return;
-    analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "pull from Tarnwell" });
-    if (!isFromWindow) return;
-    await siteQueue.run(localSite.id, async () => {
-      const site = siteData.getSite(localSite.id);
-      if (site) await deleteSite.removeSite(site, await findOwnPlaces(site));
-    });
+    this.#services.analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "pull from Tarnwell" });
+    if (isFromWindow) await this.#services.addSite.removeSiteForPull(localSite);
   }
 
   #tellSuccess(site: Site, environment: string, name: string): void {
@@ -243,14 +237,6 @@ export class TarnwellPullService {
 }
 
 const getCancelChannel = (siteId: string) => `pullService.cancel.${siteId}`;
-
-/** What goes with a site that was made for a pull. People may have chosen a folder that held something else. */
-async function findOwnPlaces(site: Site): Promise<string[]> {
-  const { longPath, paths } = site;
-  const ownPlaces = [...((await hasNoFiles(site)) ? [paths.app] : []), paths.confTemplates, paths.logs];
-  const names = await readdir(longPath);
-  return names.every((name) => ownPlaces.includes(join(longPath, name))) ? [longPath] : ownPlaces;
-}
 
 async function requireDump(path: string): Promise<void> {
   try {

@@ -61,6 +61,8 @@ export type ConnectServices = Pick<
 interface Transfer {
   connectArgs: ConnectArgs;
   direction: ConnectDirection;
+  /** Where a pull puts what it replaces or deletes, in place of losing it. */
+  replacedFiles?: string | undefined;
 }
 
 interface RsyncCommand extends TransferStep {
@@ -136,7 +138,7 @@ export class VELBaseService {
 
   /** The order of the arguments counts: of the rules about files, the first one that fits does. */
   async getRsyncCmdArgs(options: Transfer & { dryRun?: boolean; includeIgnored?: boolean }): Promise<RsyncCommand[]> {
-    const { connectArgs, direction, dryRun = false, includeIgnored = false } = options;
+    const { connectArgs, direction, dryRun = false, includeIgnored = false, replacedFiles } = options;
     const { localSiteId, veltraneInstallName } = connectArgs;
     const steps = planTransfer(connectArgs);
     if (steps.length === 0) return [];
@@ -169,6 +171,9 @@ export class VELBaseService {
           "--compress",
           "--links",
           "--times",
+          ...(replacedFiles
+            ? ["--backup", `--backup-dir=${osPath.maybeConvertToCygwinPath(replacedFiles, false)}`]
+            : []),
           ...excluded.map((pattern) => `--exclude=${pattern}`),
           ...output,
           ...step.args,

@@ -41,6 +41,36 @@ test("a new site runs before its files arrive", async () => {
   expect(existsSync(join(site.paths.webRoot, "wp-content/uploads/hours.txt"))).toBe(true);
 });
 
+test.each([
+  ["works", undefined],
+  ["fails", "The disk is full."],
+])("what people save while a pull goes on is in the trash when it %s", async (_, failure) => {
+  const { connectArgs, fixture, site } = connected;
+  const { webRoot } = site.paths;
+  connected.writeRemote("menu.txt", "Rye and spelt");
+  fixture.write({ [join(webRoot, "menu.txt")]: "Rye", [join(webRoot, "old.txt")]: "old" });
+  const transferFiles = pulls.processRsyncPushOrPull.bind(pulls);
+  vi.spyOn(pulls, "processRsyncPushOrPull").mockImplementationOnce(async (transfer) => {
+    for (const name of ["menu.txt", "theme/draft.php"]) {
+      rmSync(join(webRoot, name), { force: true });
+      fixture.write({ [join(webRoot, name)]: `my ${name}` });
+    }
+    await transferFiles(transfer);
+    if (failure) throw new Error(failure);
+  });
+  let trashed: string[] = [];
+  fixture.trashItem = (path) => {
+    const items = readdirSync(path, { recursive: true, withFileTypes: true });
+    const files = items.filter((item) => item.isFile()).map((item) => join(item.parentPath, item.name));
+    trashed = files.map((file) => readFileSync(file, "utf8")).filter((text) => text.startsWith("my"));
+    rmSync(path, { recursive: true });
+  };
+  expect(await pulls.pull(connectArgs)).toBe(!failure);
+  expect(trashed.toSorted()).toEqual(["my menu.txt", "my theme/draft.php"]);
+  expect(readFileSync(join(webRoot, "menu.txt"), "utf8")).toBe(failure ? "Rye" : "Rye and spelt");
+  expect(readdirSync(join(webRoot, ".."))).toEqual(["public"]);
+});
+
 const pullDatabase = () => pulls.pull({ ...connected.connectArgs, isDezorOziz: true, includeSql: true });
 
 test("the database comes with the prefix of its tables, and nothing of it is left on the way", async () => {

@@ -126,10 +126,10 @@ export class VELPullService extends VELBaseService {
       database: includeSql,
       oldFiles: keepsFiles ? "delete" : "trash",
     };
-    await siteChanges.run(site, change, async () => {
+    await siteChanges.run(site, change, async (replacedFiles) => {
       siteProgress.show(site.id, "Establishing a remote connection");
       const progress = this._processPullProgress(site.id);
-      await this.processRsyncPushOrPull({ connectArgs, direction: this.direction, progress });
+      await this.processRsyncPushOrPull({ connectArgs, direction: this.direction, progress, replacedFiles });
       await this.#resetPermissions(site);
       if (!includeSql) return;
       siteProgress.show(site.id, "Downloading and importing database");

@@ -9,7 +9,9 @@ import {
   openSync,
   realpathSync,
   rmSync,
+  statSync,
   symlinkSync,
+  utimesSync,
   writeSync,
 } from "node:fs";
 import { dirname, isAbsolute } from "node:path";
@@ -63,7 +65,10 @@ export class UnpackFolder {
   addCopy(name: string, originalName: string): void {
     const path = resolveInside(this.#folder, name);
     this.#createFolder(dirname(path));
-    copyFileSync(resolveInside(this.#folder, originalName), path);
+    const original = resolveInside(this.#folder, originalName);
+    copyFileSync(original, path);
+    const { atime, mtime } = statSync(original);
+    utimesSync(path, atime, mtime);
   }
 
   addLink(name: string, target: string): void {

@@ -2,6 +2,9 @@ import { createReadStream } from "node:fs";
 import type { ReadEntry, TarReader } from "tar";
 import { decodeTarNames } from "./decodeTarNames.ts";
 
+/** A little more than gzip reaches with a file of zeros. Whatever grows further was made to fill the disk. */
+const maxDecompressionRatio = 1100;
+
 interface Options {
   onRead?: (length: number) => void;
   /** Fails if the archive has no mark at its end. Some programs write none, but without one it may also be cut off. */
@@ -23,7 +26,7 @@ export async function openTar(
     },
   }));
   const input = typeof source === "string" ? readFile(source, onRead) : source;
-  return new tar.TarReader(input, { strict: true, codecs });
+  return new tar.TarReader(input, { strict: true, codecs, maxDecompressionRatio });
 }
 
 async function* readFile(path: string, onRead: (length: number) => void): AsyncGenerator<Uint8Array> {

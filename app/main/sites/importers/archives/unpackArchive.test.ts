@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import {
   constants,
   existsSync,
+  linkSync,
   lstatSync,
   mkdirSync,
   mkdtempSync,
@@ -11,6 +12,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -67,15 +69,18 @@ test.each([
   mkdirSync(join(source, "café"), { recursive: true });
   writeFileSync(join(source, "café", "menu.txt"), menu);
   writeFileSync(join(source, "bake"), "#!/bin/sh", { mode: 0o755 });
+  utimesSync(join(source, "bake"), 1_700_000_000, 1_700_000_000);
+  linkSync(join(source, "bake"), join(source, "same"));
   symlinkSync("café/menu.txt", join(source, "today"));
   const archive = join(place, `shop.${ending.replace("stored ", "")}`);
   execFileSync(program!, [options!, archive, "."], { cwd: source });
   await unpack(archive);
-  expect(listTarget()).toEqual(["bake", "café", "café/menu.txt", "today"]);
+  expect(listTarget()).toEqual(["bake", "café", "café/menu.txt", "same", "today"]);
   expect(readFileSync(join(target, "today"), "utf8")).toBe(menu);
-  expect(statSync(join(target, "bake")).mode & 0o777).toBe(0o755);
-  const [copied, original] = [target, source].map((folder) => statSync(join(folder, "bake")).mtimeMs);
-  expect(Math.abs(copied! - original!)).toBeLessThan(2001);
+  for (const name of ["bake", "same"]) {
+    const { mode, mtimeMs } = statSync(join(target, name));
+    expect([mode & 0o777, mtimeMs]).toEqual([0o755, 1_700_000_000_000]);
+  }
 });
 
 test.each(["../secret.txt", "/secret.txt", "menu/../../../secret.txt"])(
@@ -154,6 +159,17 @@ test("a tar.gz may have files of more than 8 GB, whose size is not in their head
   writeFileSync(archive, gzipSync(Buffer.concat([size, header.block!, photo, Buffer.alloc(1024)])));
   await unpack(archive);
   expect(readFileSync(join(target, "photo.jpg")).equals(photo)).toBe(true);
+});
+
+test("a tar.gz of hardly anything but zeros, such as a new log of a database, is unpacked", async () => {
+  const source = join(place, "source");
+  mkdirSync(source);
+  writeFileSync(join(source, "ib_logfile0"), "");
+  truncateSync(join(source, "ib_logfile0"), 48_000_000);
+  const archive = join(place, "shop.tar.gz");
+  execFileSync("tar", ["-czf", archive, "."], { cwd: source });
+  await unpack(archive);
+  expect(statSync(join(target, "ib_logfile0")).size).toBe(48_000_000);
 });
 
 test.each(["gnu", "pax"])("a file of which a tar.gz in the format %s has only parts is refused", async (format) => {
