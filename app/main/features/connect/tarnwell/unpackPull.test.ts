@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join, sep } from "node:path";
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
-import { gunzipSync, gzipSync } from "node:zlib";
+import { gzipSync } from "node:zlib";
 import { create, WriteEntry } from "tar";
 import { expect, test } from "vitest";
 import { orvelLogger } from "../../../../node/orvelLogger.ts";
