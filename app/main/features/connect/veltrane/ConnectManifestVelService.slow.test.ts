@@ -10,8 +10,8 @@ import type {
   SyncInstructions,
 } from "../../../../shared/types/ConnectManifest.ts";
 import { readFolder } from "../testing/readFolder.ts";
-import { ConnectedSite } from "../veltrane/testing/ConnectedSite.ts";
-import { VELBaseService } from "../veltrane/VELBaseService.ts";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { VELBaseService } from "./VELBaseService.ts";
 import { ConnectManifestVelService } from "./ConnectManifestVelService.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
