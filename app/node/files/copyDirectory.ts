@@ -32,8 +32,8 @@ const logger = orvelLogger.child({ thread: "main", func: "copyDirectory" });
 const itemsAtOnce = 3;
 
 /**
- * Copies files, folders and links with their permissions, and files with their times; link targets stay as they are. The folder may be in use:
- * files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
+ * Copies files, folders and links with their permissions, and files with their times; link targets stay as they are. The
+ * folder may be in use: files that are removed during the copy may be missing in it. Several times as fast as Node's `cp`.
  */
 export async function copyDirectory(origin: string, destination: string, options: Options = {}): Promise<void> {
   const [from, to] = [formatHomePath(origin), formatHomePath(destination)];
