@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -10,6 +9,7 @@ import { launchBrowser } from "./support/browser.ts";
 import { cloneSite } from "./support/cloneSite.ts";
 import { findFreePorts } from "./support/findFreePorts.ts";
 import { openAt } from "./support/openAt.ts";
+import { queryDatabase, runInShell } from "./support/runInShell.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
@@ -33,7 +33,7 @@ beforeAll(async () => {
   await mkdir(join(shop.path, "app/public/wp-content/uploads"), { recursive: true });
   await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Rye");
   const menu = "http://shop.local/wp-content/uploads/menu.txt";
-  query(
+  queryDatabase(
     shop,
     `UPDATE wp_posts SET post_content = '<a href="${menu}">Menu 🍞</a>' WHERE post_name = 'hello-world';
     INSERT INTO wp_options (option_name, option_value) VALUES
@@ -56,13 +56,6 @@ afterAll(async () => {
 });
 
 /** Runs a command with the site's own programs on the path. */
-function runInShell({ path }: AddedSite, command: string, argument: string): string {
-  const script = `. ./.envrc && cd public && ${command} "$1"`;
-  return execFileSync("sh", ["-c", script, "sh", argument], { cwd: join(path, "app"), encoding: "utf8" }).trim();
-}
-
-const query = (site: AddedSite, statement: string) => runInShell(site, "mysql -N local -e", statement);
-
 /** Opens a page through the router, like a visitor. */
 const open = async (url: string) => (await openAt(routerPort, url)).text;
 
@@ -80,14 +73,16 @@ test("a copy of a running site has all of its content, and each goes its own way
   ] as const) {
     expect(await open(`http://${host}/hello-world/`)).toContain(`<a href="${menu(host)}">Menu 🍞</a>`);
     expect(await open(menu(host))).toBe("Rye");
-    expect(query(site, "SELECT option_value FROM wp_options WHERE option_name = 'menu'")).toBe(
+    expect(queryDatabase(site, "SELECT option_value FROM wp_options WHERE option_name = 'menu'")).toBe(
       `a:1:{i:0;s:${menu(host).length}:"${menu(host)}";}`,
     );
-    expect(query(site, "SELECT HEX(photo) FROM `--stock`.breads")).toBe("00FF27");
+    expect(queryDatabase(site, "SELECT HEX(photo) FROM `--stock`.breads")).toBe("00FF27");
   }
-  expect(query(copy, "SELECT option_value FROM wp_options WHERE option_name = 'card'")).toBe(`http://${domain}/card`);
+  expect(queryDatabase(copy, "SELECT option_value FROM wp_options WHERE option_name = 'card'")).toBe(
+    `http://${domain}/card`,
+  );
 
-  query(copy, "UPDATE wp_posts SET post_title = 'Cake' WHERE post_name = 'hello-world'");
+  queryDatabase(copy, "UPDATE wp_posts SET post_title = 'Cake' WHERE post_name = 'hello-world'");
   await writeFile(join(shop.path, "app/public/wp-content/uploads/menu.txt"), "Wheat");
   expect(await open("http://shop.local/hello-world/")).not.toContain("Cake");
   expect(await open(menu(domain))).toBe("Rye");
@@ -130,7 +125,7 @@ test(
     }, network);
     const copy = await clone(network, "A copy");
     for (const table of ["wp_options", "wp_2_options", "wp_3_options"]) {
-      query(copy, `UPDATE ${table} SET option_value = 'Copied' WHERE option_name = 'blogname'`);
+      queryDatabase(copy, `UPDATE ${table} SET option_value = 'Copied' WHERE option_name = 'blogname'`);
     }
     const titles = {
       "a-copy.local": "Copied",

@@ -164,8 +164,14 @@ test("a new site is created for a push", async () => {
   await expect.poll(() => outside.hosting.listRequests("DELETE hosting/v1/sites/:id")).toHaveLength(1);
   await drawer().getByText("Environment name must start with a letter").waitFor();
   await drawer().getByLabel("Environment name").fill("jamrye");
+  // Otherwise the application would look only after ten seconds whether the environment is ready.
+  await page.evaluate(() => {
+    const { desktopShell } = window;
+    const send = desktopShell.send.bind(desktopShell);
+    desktopShell.send = (channel, ...args) =>
+      send(channel, ...args.map((each) => (channel === "capi:pollInstall" && each === 10_000 ? 50 : each)));
+  });
   await start("Create and push");
-  // The application first looks after ten seconds whether the environment is ready.
   await page.getByText("Push complete!").waitFor({ timeout: 45_000 });
   expect(await readFile(join(outside.hosting.gateway.getPublicPath("jamrye"), "menu.txt"), "utf8")).toBe("Spelt");
   await expect.poll(readHistory).toBe(3);

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
-import { addSite, findSite } from "./support/addSite.ts";
+import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { openAt } from "./support/openAt.ts";
@@ -14,6 +14,8 @@ let outside: Outside<"hosting" | "identity" | "olderHosting" | "transferExclusio
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
+/** Only the last test needs it. */
+let shop: Promise<AddedSite>;
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -21,13 +23,12 @@ beforeAll(async () => {
   outside = await startStandIns("hosting", "identity", "olderHosting", "transferExclusions");
   outside.olderHosting.misbehave("GET olderHosting/api/v2/sites", { status: 503 });
   const home = await createSignedInHome(outside);
-  const { key: authKey, secret, clientId } = outside.olderHosting.credentials;
-  await writeFile(join(home, "Orvel", "tarnwell-api.json"), JSON.stringify({ authKey, secret, clientId }));
   browser = await launchBrowser();
   orvel = await Orvel.start({ home, environment: outside.environment });
   await answerConsent(orvel);
   mainWindow = await browser.newPage({ viewport: { width: 1200, height: 1400 } });
   await mainWindow.goto(await orvel.nextWindow());
+  shop = addSite(orvel, "shop");
 }, 60_000);
 afterAll(async () => {
   await browser.close();
@@ -39,6 +40,8 @@ const openRemoteSites = async () => {
   await mainWindow.getByRole("link", { name: "Connect", exact: true }).click();
   await mainWindow.getByRole("link", { name: "Hosting platforms" }).click();
 };
+/** Without the sidebar. */
+const page = () => mainWindow.getByRole("main");
 const remoteSite = (name: string) => mainWindow.getByRole("article", { name });
 const button = (name: string) => mainWindow.getByRole("button", { name });
 const choose = async (field: string, option: string) => {
@@ -99,9 +102,9 @@ test("a remote site is pulled into a new one, also when the first try can't star
   await expect.poll(() => outside.hosting.listRequests("GET hosting/v1/installs/:id")).toHaveLength(failures + 1);
   outside.hosting.behave();
   // Nobody may remember the failure, for example after a restart.
-  await button("Dismiss message").click();
+  await page().getByRole("button", { name: "Dismiss message" }).click();
   await mainWindow.getByText("This site is still empty.").waitFor();
-  await mainWindow.getByRole("main").getByRole("button", { name: "Pull", exact: true }).click();
+  await page().getByRole("button", { name: "Pull", exact: true }).click();
   await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
   const { httpPort, path } = await findSite(orvel, "Harbour Bakery");
   expect(path).toBe("~/Orvel Sites/harbour-bakery");
@@ -115,7 +118,7 @@ test("a remote site is pulled into a new one, also when the first try can't star
 });
 
 test("a remote site takes the place of an existing one, of which people are told before", async () => {
-  const { path } = await addSite(orvel, "shop");
+  const { id, path } = await shop;
   await writeFile(join(outside.hosting.gateway.getPublicPath("ryeclub"), "menu.txt"), "Rye");
   await openRemoteSites();
   await remoteSite("Rye Club").getByRole("button", { name: "Pull to Orvel" }).click();
@@ -127,6 +130,6 @@ test("a remote site takes the place of an existing one, of which people are told
   await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
   expect(await readFile(join(path, "app", "public", "menu.txt"), "utf8")).toBe("Rye");
   expect(await orvel.readRecord("sites")).toMatchObject({
-    [(await findSite(orvel, "shop")).id]: { hostConnections: [{ hostId: "vel", remoteSiteId: "site-ryeclub" }] },
+    [id]: { hostConnections: [{ hostId: "vel", remoteSiteId: "site-ryeclub" }] },
   });
 });

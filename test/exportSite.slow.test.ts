@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
+import { queryDatabase } from "./support/runInShell.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
@@ -41,8 +42,7 @@ test("a halted site is exported and saved as a Blueprint, and stays halted", asy
   // A plugin that is gone has left it behind, and no dump program can read it.
   const statement = `CREATE TABLE gone (a INT); CREATE VIEW old AS SELECT a FROM gone; DROP TABLE gone;
     INSERT INTO wp_options (option_name, option_value) VALUES ('menu', 'http://localhost:${shop.httpPort}/menu');`;
-  const script = '. ./.envrc && mysql local -e "$0"';
-  execFileSync("sh", ["-c", script, statement], { cwd: join(shop.path, "app") });
+  queryDatabase(shop, statement);
   await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id: shop.id });
   // The stop has left one.
   rmSync(join(shop.path, "app", "sql", "local.sql"));

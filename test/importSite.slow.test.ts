@@ -9,6 +9,7 @@ import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { importSite, readArchive } from "./support/importSite.ts";
 import { openAt } from "./support/openAt.ts";
+import { queryDatabase, runInShell } from "./support/runInShell.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 let browser: Browser;
@@ -54,12 +55,6 @@ const fillShop = `
   INSERT INTO wp_users (user_login, user_pass) VALUES ('bea', 'x');`;
 
 /** Runs a command with the site's own programs on the path. */
-function runInShell({ path }: Pick<AddedSite, "path">, command: string, argument = ""): string {
-  const script = `. ./.envrc && cd public && ${command} "$1"`;
-  const options = { cwd: join(path, "app"), encoding: "utf8", maxBuffer: 1e9 } as const;
-  return execFileSync("sh", ["-c", script, "sh", argument], options).trim();
-}
-
 async function write(path: string, content: string): Promise<void> {
   await mkdir(join(path, ".."), { recursive: true });
   await writeFile(path, content);
@@ -76,7 +71,7 @@ async function expectShop(site: AddedSite, prefix = "wp_"): Promise<void> {
   expect(text).toContain("The oven is hot");
   expect(text).not.toContain("shop.local");
   expect((await openAt(site.httpPort, `http://${domain}/wp-content/uploads/menu.txt`)).text).toBe("Rye");
-  expect(runInShell(site, "mysql -N local -e", `SELECT user_login FROM ${prefix}users`)).toBe("ann\nbea");
+  expect(queryDatabase(site, `SELECT user_login FROM ${prefix}users`)).toBe("ann\nbea");
 }
 
 test("an export of the application becomes a second site, and the first one stays as it is", async () => {

@@ -1,6 +1,4 @@
-import { execFileSync } from "node:child_process";
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
@@ -13,27 +11,31 @@ import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { openAt } from "./support/openAt.ts";
+import { queryDatabase } from "./support/runInShell.ts";
 import { Orvel } from "./support/startOrvel.ts";
-import { requestTransfer } from "./support/transferSite.ts";
+import { createSignedInHome, requestTransfer } from "./support/transferSite.ts";
 
 let outside: Outside<"olderHosting">;
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
+let shop: AddedSite;
+let fresh: AddedSite;
 
 vi.setConfig({ testTimeout: 120_000 });
 
 beforeAll(async () => {
   outside = await startStandIns("olderHosting");
   outside.olderHosting.readsUntilDone = 0;
-  const home = await mkdtemp(join(tmpdir(), "orvel-"));
-  await mkdir(join(home, "Orvel"));
-  const { key: authKey, ...credentials } = outside.olderHosting.credentials;
-  await writeFile(join(home, "Orvel", "tarnwell-api.json"), JSON.stringify({ authKey, ...credentials }));
   browser = await launchBrowser();
-  orvel = await Orvel.start({ home, environment: outside.environment });
+  orvel = await Orvel.start({ home: await createSignedInHome(outside), environment: outside.environment });
   mainWindow = await browser.newPage();
   await mainWindow.goto(await orvel.nextWindow());
+  [shop, fresh] = await Promise.all([
+    addSite(orvel, "shop"),
+    addSite(orvel, "fresh", { skipWPInstall: true }),
+    addWordPress([outside.olderHosting.getPlace("sites/15").publicPath]),
+  ]);
 }, 60_000);
 afterAll(async () => {
   await browser.close();
@@ -48,15 +50,10 @@ const describeTransfer = (id: string): TarnwellPushPullSiteArgs => ({
   includeSql: true,
   fullSync: true,
 });
-const query = ({ path }: AddedSite, statement: string) =>
-  execFileSync("sh", ["-c", `. ./.envrc && mysql -N local -e "$1"`, "sh", statement], {
-    cwd: join(path, "app"),
-    encoding: "utf8",
-  }).trim();
-const readTitle = (site: AddedSite) => query(site, "SELECT post_title FROM wp_posts WHERE post_name = 'hello-world'");
+const readTitle = (site: AddedSite, tablePrefix: string) =>
+  queryDatabase(site, `SELECT post_title FROM ${tablePrefix}posts WHERE post_name = 'hello-world'`);
 
 test("a site is pushed, changes on the platform, and is pulled again; a pull that fails changes nothing", async () => {
-  const shop = await addSite(orvel, "shop");
   const { publicPath, databasePath } = outside.olderHosting.getPlace("sites/12");
   const localMenu = join(shop.path, "app", "public", "menu.txt");
   await writeFile(localMenu, "Rye");
@@ -75,20 +72,18 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   expect(failed.banners).toMatchObject([
     { id: "pulling-error", message: expect.stringContaining("is as it was before") as string },
   ]);
-  expect([await readFile(localMenu, "utf8"), readTitle(shop)]).toEqual(["Rye", "Hello world!"]);
+  expect([await readFile(localMenu, "utf8"), readTitle(shop, "wp_")]).toEqual(["Rye", "Hello world!"]);
 
   const pulled = await requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop.id));
   expect(pulled.banners).toMatchObject([{ id: "site-pulled" }]);
   expect(await readFile(localMenu, "utf8")).toBe("Spelt and rye");
-  expect(query(shop, "SELECT post_title FROM cw_posts WHERE post_name = 'hello-world'")).toBe("Hello candles!");
+  expect(readTitle(shop, "cw_")).toBe("Hello candles!");
   const page = await openAt(shop.httpPort, "http://shop.local/hello-world/");
   expect(page.text).toContain("<title>Hello candles!");
   expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
 });
 
 test("a site without WordPress gets all of it", async () => {
-  await addWordPress([outside.olderHosting.getPlace("sites/15").publicPath]);
-  const fresh = await addSite(orvel, "fresh", { skipWPInstall: true });
   const { banners } = await requestTransfer(mainWindow, "pullService:pull-to-site", {
     ...describeTransfer(fresh.id),
     tarnwellSiteID: "15",
@@ -99,7 +94,6 @@ test("a site without WordPress gets all of it", async () => {
 });
 
 test("after a crash in the middle of a pull, the next start puts the site back", async () => {
-  const shop = await findSite(orvel, "shop");
   const { publicPath, databasePath } = outside.olderHosting.getPlace("sites/12");
   await writeFile(join(publicPath, "menu.txt"), "Only rolls");
   const database = await readFile(databasePath, "utf8");
@@ -120,7 +114,7 @@ test("after a crash in the middle of a pull, the next start puts the site back",
 });
 
 test("a site that is stopped is pushed too, and stays so", async () => {
-  const { id } = await findSite(orvel, "shop");
+  const { id } = shop;
   await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
   const page = await browser.newPage();
   await page.goto(await orvel.nextWindow());

@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -8,6 +7,7 @@ import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { openAt } from "./support/openAt.ts";
+import { queryDatabase } from "./support/runInShell.ts";
 import { Orvel } from "./support/startOrvel.ts";
 import { createSignedInHome, describeTransfer, transferSite } from "./support/transferSite.ts";
 
@@ -37,12 +37,6 @@ afterAll(async () => {
   await outside[Symbol.asyncDispose]();
 });
 
-const query = (statement: string) =>
-  execFileSync("sh", ["-c", `. ./.envrc && mysql -N local -e "$1"`, "sh", statement], {
-    cwd: join(shop.path, "app"),
-    encoding: "utf8",
-  }).trim();
-
 test("a site is pushed, changes on the platform, and is pulled again; a pull that fails changes nothing", async () => {
   const { gateway } = outside.hosting;
   const remotePath = gateway.getPublicPath(installName);
@@ -62,7 +56,7 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   await writeFile(join(remotePath, "menu.txt"), "Spelt and rye");
   const readSite = async () => [
     await readFile(join(publicPath, "menu.txt"), "utf8"),
-    query("SELECT post_title FROM wp_posts WHERE post_name = 'hello-world'"),
+    queryDatabase(shop, "SELECT post_title FROM wp_posts WHERE post_name = 'hello-world'"),
   ];
   // In the download of the database, when the files have been replaced already.
   await gateway.cutConnection(3, 1000);
@@ -87,7 +81,7 @@ test("after a crash, the next start tells which database the platform has", asyn
   const privateFolder = join(gateway.getPublicPath(installName), "_velprivate");
   for (const name of await readdir(privateFolder)) await rm(join(privateFolder, name));
   await gateway.slowDown(1);
-  query("UPDATE wp_posts SET post_title = 'Closed today' WHERE post_name = 'hello-world'");
+  queryDatabase(shop, "UPDATE wp_posts SET post_title = 'Closed today' WHERE post_name = 'hello-world'");
   const { home } = orvel;
   transferSite(mainWindow, "push", describeTransfer(shop.id, installName)).catch(() => {});
   const readNote = () => readFile(join(privateFolder, "orvel-push.running"), "utf8").catch(() => "");

@@ -49,7 +49,7 @@ export type Outside<Name extends StandInName> = Pick<StandIns, Name> &
 /** Starts the stand-ins with these names. */
 export async function startStandIns<Name extends StandInName>(...names: Name[]): Promise<Outside<Name>> {
   const standIns = createStandIns();
-  const chosen: Pick<StandIns, Name> = standIns;
+  const chosen = Object.fromEntries(names.map((name) => [name, standIns[name]])) as Pick<StandIns, Name>;
   const certificate = createCertificate(["localhost", ...linkHosts]);
   // If one of them can't start, the others end.
   await using started = new AsyncDisposableStack();

@@ -10,11 +10,17 @@ import { issueStoredTokens } from "./issueStoredTokens.ts";
 import { rendererApiLoaded } from "./rendererApiLoaded.ts";
 import type { Outside } from "../standIns/startStandIns.ts";
 
-/** A home for the application in which somebody is signed in to the main hosting platform. */
-export async function createSignedInHome(outside: Outside<"identity">): Promise<string> {
+/** A home for the application in which somebody is signed in to the hosting platforms that have been started. */
+export async function createSignedInHome({
+  identity,
+  olderHosting,
+}: Partial<Outside<"identity" | "olderHosting">>): Promise<string> {
   const home = await mkdtemp(join(tmpdir(), "orvel-"));
   await mkdir(join(home, "Orvel"));
-  await writeFile(join(home, "Orvel", "velOAuth.json"), JSON.stringify(issueStoredTokens(outside.identity)));
+  const store = (name: string, record: object) =>
+    writeFile(join(home, "Orvel", `${name}.json`), JSON.stringify(record));
+  if (identity) await store("velOAuth", issueStoredTokens(identity));
+  if (olderHosting) await store("tarnwell-api", olderHosting.credentials);
   return home;
 }
 

@@ -10,7 +10,7 @@ import type { ConnectHistoryService } from "../features/connect/ConnectHistorySe
 import type { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
 import type { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
 import type { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
-import type { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
+import type { ConnectManifestVelService } from "../features/connect/veltrane/ConnectManifestVelService.ts";
 import type { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import type { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
 import type { VELPullService } from "../features/connect/veltrane/VELPullService.ts";

@@ -50,7 +50,7 @@ import { ConnectHistoryService } from "../features/connect/ConnectHistoryService
 import { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
 import { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
 import { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
-import { ConnectManifestVelService } from "../features/connect/manifests/ConnectManifestVelService.ts";
+import { ConnectManifestVelService } from "../features/connect/veltrane/ConnectManifestVelService.ts";
 import { PollingService } from "../features/connect/veltrane/PollingService.ts";
 import { VELBaseService } from "../features/connect/veltrane/VELBaseService.ts";
 import { VELPullService } from "../features/connect/veltrane/VELPullService.ts";

@@ -4,7 +4,7 @@ import { LoadingDots } from "../_components/feedback/LoadingDots.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { useRootStores } from "../_stores/useRootStores.ts";
-import styles from "./ConnectedSites.module.css";
+import styles from "./listPage.module.css";
 import { ConnectSitesBanner } from "./ConnectSitesBanner.tsx";
 import { ConnectSitesSearchInput } from "./ConnectSitesSearchInput.tsx";
 import { NoRemoteSites, NoSearchResults, RemoteSiteList } from "./RemoteSiteList.tsx";

@@ -17,7 +17,7 @@ import { ProviderLogo } from "../_components/icons/ProviderLogo.tsx";
 import { VirtualTable } from "../_components/lists/VirtualTable.tsx";
 import { ContextMenu } from "../_components/menus/ContextMenu.tsx";
 import { useRootStores } from "../_stores/useRootStores.ts";
-import styles from "./SnapshotList.module.css";
+import styles from "./listPage.module.css";
 
 /** The backups of all sites in all storage accounts. */
 export const SnapshotList = observer(function SnapshotList() {

@@ -2,11 +2,11 @@ import { ConnectDirection } from "../constants/connect.ts";
 import { HostId } from "../constants/siteRecords.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
 
-interface FailedTransfer {
+export interface FailedTransfer {
   siteId: string;
   hostId: HostId;
   direction: ConnectDirection;
-  /** Why it has failed, and what that has left. */
+  /** Why it has failed. */
   reason: string;
 }
 

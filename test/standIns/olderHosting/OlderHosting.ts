@@ -28,8 +28,8 @@ interface Input {
 
 /** The older hosting platform: its sign-in page, its API, and the server to and from which archives go. */
 export class OlderHosting extends StandIn {
-  /** What the sign-in hands over. Whoever has others is signed out. */
-  credentials = { key: randomUUID(), secret: randomUUID(), clientId: "1" };
+  /** What the sign-in hands over, as the application stores it. Whoever has others is signed out. */
+  credentials = { authKey: randomUUID(), secret: randomUUID(), clientId: "1" };
   readonly sites = createHostedSites();
   readonly versions = [
     { id: 61, full_version: "6.1.1" },
@@ -93,8 +93,8 @@ export class OlderHosting extends StandIn {
 
   /** The link with which the sign-in page sends people back. */
   get link(): string {
-    const { key, secret, clientId } = this.credentials;
-    return `tarnwell-orvel://app/view/foo?${new URLSearchParams({ k: key, s: secret, client_id: clientId })}`;
+    const { authKey, secret, clientId } = this.credentials;
+    return `tarnwell-orvel://app/view/foo?${new URLSearchParams({ k: authKey, s: secret, client_id: clientId })}`;
   }
 
   /** Takes the path of a site, like `sites/12`. */
@@ -115,11 +115,11 @@ export class OlderHosting extends StandIn {
     const token = headers["tw-authorization"];
     if (server === "archives" && (token || headers.authorization)) throw new Refusal({ status: 400 });
     if (server !== "olderHosting" || !path.startsWith("/api/")) return;
-    const { key, secret, clientId } = this.credentials;
+    const { authKey, secret, clientId } = this.credentials;
     const claims = readJsonWebToken(String(token), secret);
     // Unlike the standard says, this is in milliseconds.
     const restMs = Number(claims?.exp) - Date.now();
-    const isValid = claims?.key === key && claims.client_id === clientId && restMs > 0 && restMs <= 60_000;
+    const isValid = claims?.key === authKey && claims.client_id === clientId && restMs > 0 && restMs <= 60_000;
     if (!isValid || !headers["user-device-uuid"]) throw new Refusal(sendJson({ error: "Unauthorized" }, 401));
   }
 

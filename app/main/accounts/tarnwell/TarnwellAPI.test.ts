@@ -18,8 +18,7 @@ beforeAll(async () => {
 afterAll(() => outside[Symbol.asyncDispose]());
 
 beforeEach(() => {
-  const { key: authKey, ...credentials } = outside.olderHosting.credentials;
-  records = { "tarnwell-api": { authKey, ...credentials } };
+  records = { "tarnwell-api": outside.olderHosting.credentials };
   events = [];
   const services = {
     orvelLogger,

@@ -3,6 +3,7 @@ import type { GalleryExample } from "../../gallery/GalleryExample.ts";
 import { Avatar } from "./Avatar.tsx";
 import * as icons from "./icons.tsx";
 import * as logos from "./ProviderLogo.tsx";
+import { genericSitePictures, SitePicture } from "./SitePicture.tsx";
 import { SpinnerIcon } from "./SpinnerIcon.tsx";
 
 const { ProviderLogo: _ofAny, ...serviceLogos } = logos;
@@ -23,4 +24,5 @@ export const examples: GalleryExample[] = [
     ),
   },
   { name: "Avatar", render: () => <Avatar initials="MR" /> },
+  { name: "SitePicture", render: () => genericSitePictures.map((name) => <SitePicture key={name} src={name} />) },
 ];

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { HostConnection } from "../../../shared/types/SiteJSON.ts";
 import { ConnectHostAdapterRemoteSiteIncompats } from "./connectIncompatibilities.ts";
 import type { SiteStore } from "../SiteStore.ts";
 import type { ConnectHostAdapterConfig } from "./ConnectHostAdapterConfig.ts";
@@ -68,6 +69,11 @@ export abstract class ConnectHostAdapterRemoteSiteBase<Record = unknown> {
   /** The site is listed among the others all the same. */
   get incompatWarnings(): ConnectHostAdapterRemoteSiteIncompats {
     return new ConnectHostAdapterRemoteSiteIncompats();
+  }
+
+  /** What a local site stores that is connected with this one. */
+  describeConnection(environment: ConnectHostAdapterRemoteSiteEnvironment["value"]): HostConnection {
+    return { ...this.meta.user, accountId: this.accountId, remoteSiteId: this.id, remoteSiteEnv: environment };
   }
 }
 

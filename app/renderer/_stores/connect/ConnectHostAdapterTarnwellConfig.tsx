@@ -76,30 +76,25 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
       requiresProvisioning: !isExistingLocalSite,
     };
     const $site = this.#connect.getSiteStore(site);
-    const connection = {
-      ...remoteSite.meta.user,
-      accountId: remoteSite.accountId,
-      remoteSiteId: remoteSite.id,
-      remoteSiteEnv: connectEnvironment,
-    };
+    const connection = remoteSite.describeConnection(connectEnvironment);
     const pull = () => ipcAsync("pullService:pull-to-site", request);
     void this.#transfer(ConnectDirection.PULL, request, () => $site.connectFor(connection, pull));
   }
 
   pullSite(options: TarnwellSiteOptions): void {
-    this.#transferAll(ConnectDirection.PULL, options);
+    this.#transferSite(ConnectDirection.PULL, options, describeAll(options));
   }
 
   pushSite(options: TarnwellSiteOptions): void {
-    this.#transferAll(ConnectDirection.PUSH, options);
+    this.#transferSite(ConnectDirection.PUSH, options, describeAll(options));
   }
 
   pullDb(options: TarnwellSiteOptions): void {
-    this.#transferDatabase(ConnectDirection.PULL, options);
+    this.#transferSite(ConnectDirection.PULL, options, onlyDatabase);
   }
 
   pushDb(options: TarnwellSiteOptions): void {
-    this.#transferDatabase(ConnectDirection.PUSH, options);
+    this.#transferSite(ConnectDirection.PUSH, options, onlyDatabase);
   }
 
   syncFromDezorOziz(
@@ -123,19 +118,14 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     void this.#transfer(connectDirection, request, () => ipcAsync(channel, request));
   }
 
-  #transferAll(direction: ConnectDirection, { $site, remoteSite, ...options }: TarnwellSiteOptions): void {
-    const site = describeTransfer($site.siteData.toJSON(), remoteSite, options.connectEnvironment);
-    void this.#transferSite(direction, { ...site, includeSql: options.includeDatabase ?? false, fullSync: true });
-  }
-
-  #transferDatabase(direction: ConnectDirection, { $site, remoteSite, connectEnvironment }: TarnwellSiteOptions): void {
-    const site = describeTransfer($site.siteData.toJSON(), remoteSite, connectEnvironment);
-    void this.#transferSite(direction, { ...site, includeSql: true, fullSync: false, dbOnly: true });
-  }
-
-  async #transferSite(direction: ConnectDirection, request: TarnwellPushPullSiteArgs): Promise<void> {
+  #transferSite(
+    direction: ConnectDirection,
+    { $site, remoteSite, connectEnvironment }: TarnwellSiteOptions,
+    content: Pick<TarnwellPushPullSiteArgs, "includeSql" | "fullSync" | "dbOnly">,
+  ): void {
+    const request = { ...describeTransfer($site.siteData.toJSON(), remoteSite, connectEnvironment), ...content };
     const channel = direction === ConnectDirection.PULL ? "pullService:pull-to-site" : "pushService:push-to-site";
-    await this.#transfer(direction, request, () => ipcAsync(channel, request));
+    void this.#transfer(direction, request, () => ipcAsync(channel, request));
   }
 
   /** The main process tells people how the transfer ends, unless it could not even be asked. */
@@ -162,6 +152,12 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     }
   }
 }
+
+const describeAll = ({ includeDatabase = false }: TarnwellSiteOptions) => ({
+  includeSql: includeDatabase,
+  fullSync: true,
+});
+const onlyDatabase = { includeSql: true, fullSync: false, dbOnly: true };
 
 function describeTransfer(
   localSite: SiteJSON,

@@ -4,6 +4,7 @@ import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import { MINIMUM_RSYNC_VERSION } from "../../../shared/constants/rsyncVersion.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
+import type { ConnectArgs } from "../../../shared/types/ConnectArgs.ts";
 import type { SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { ConnectHostAdapterVelIcon, ConnectHostAdapterVelLogo } from "../../_components/icons/ProviderLogo.tsx";
@@ -31,6 +32,12 @@ interface VelTransfer extends VelSiteOptions {
   requiresProvisioning?: boolean;
 }
 
+/** What the platform needs to know of the environment that is pushed to or pulled from. */
+interface InstallDetails {
+  install: { id: string; name: string };
+  primaryDomain: string;
+}
+
 /** The main hosting platform. */
 export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig {
   readonly id = HostId.VEL;
@@ -48,11 +55,10 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     this.#connect = connect;
   }
 
-  /** What the platform needs to know of the environment that is pushed to or pulled from. */
   static async getInstallDetails(
     { remoteSite, remoteSiteName }: ConnectHostAdapterVelRemoteSite,
     environment: ConnectEnvironment,
-  ): Promise<{ install: { id: string; name: string }; primaryDomain: string }> {
+  ): Promise<InstallDetails> {
     const { installs } = remoteSite;
     const { id, name } = installs?.length ? (findInstall(installs, environment) ?? {}) : remoteSite;
     if (!id || !name) throw new Error(`${remoteSiteName} has no ${environment} environment.`);
@@ -161,45 +167,18 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
 
   /** Never fails: people learn on the site's page how it has ended. */
   async _pushPullSite(transfer: VelTransfer): Promise<void> {
-    const { $site, remoteSite, connectDirection, connectEnvironment, filesList } = transfer;
-    const { includeDatabase = false, requiresProvisioning = false, removedFiles, keepsNewerFiles } = transfer;
+    const { $site, remoteSite, connectDirection, connectEnvironment } = transfer;
     let record: ((status: string) => void) | undefined;
     try {
-      const { install, primaryDomain } = await $site.$connect.waitFor(
+      const details = await $site.$connect.waitFor(
         ConnectHostAdapterVelHostConfig.getInstallDetails(remoteSite, connectEnvironment),
       );
-      record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, {
-        host: this.usageName,
-        changedFiles: filesList?.length ?? "unknown",
-        includeDatabase,
-        isDezorOzizViewer: filesList !== undefined,
-        remoteEnvironment: connectEnvironment,
-        requiresProvisioning,
-        capiId: remoteSite.accountId,
-        portalUserUuid: remoteSite.meta.user.userId,
-        siteUuid: remoteSite.id,
-        environmentUuid: install.id,
-        environmentName: install.name,
-      });
+      const usage = { host: this.usageName, ...describeUsage(transfer, details) };
+      record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, usage);
       record("start");
-      const request = () =>
-        ipcAsync(connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push", {
-          includeSql: includeDatabase,
-          veltraneSiteId: remoteSite.id,
-          veltraneInstallName: install.name,
-          veltraneInstallId: install.id,
-          veltranePrimaryDomain: primaryDomain,
-          localSiteId: $site.id,
-          requiresProvisioning,
-          environment: connectEnvironment,
-          ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
-        });
-      const connection = {
-        ...remoteSite.meta.user,
-        accountId: remoteSite.accountId,
-        remoteSiteId: remoteSite.id,
-        remoteSiteEnv: connectEnvironment,
-      };
+      const channel = connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push";
+      const request = () => ipcAsync(channel, describeRequest(transfer, details));
+      const connection = remoteSite.describeConnection(connectEnvironment);
       const hasWorked = await (transfer.skipHostConnectionUpdate ? request() : $site.connectFor(connection, request));
       record(hasWorked ? "success" : "failure");
       if (hasWorked) {
@@ -210,4 +189,34 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
       tellFailedTransfer($site.id, this.id, connectDirection, error);
     }
   }
+}
+
+function describeRequest(transfer: VelTransfer, { install, primaryDomain }: InstallDetails): ConnectArgs {
+  const { $site, remoteSite, connectEnvironment, filesList, removedFiles, keepsNewerFiles } = transfer;
+  return {
+    includeSql: transfer.includeDatabase ?? false,
+    veltraneSiteId: remoteSite.id,
+    veltraneInstallName: install.name,
+    veltraneInstallId: install.id,
+    veltranePrimaryDomain: primaryDomain,
+    localSiteId: $site.id,
+    requiresProvisioning: transfer.requiresProvisioning ?? false,
+    environment: connectEnvironment,
+    ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
+  };
+}
+
+function describeUsage({ remoteSite, filesList, ...transfer }: VelTransfer, { install }: InstallDetails): object {
+  return {
+    changedFiles: filesList?.length ?? "unknown",
+    includeDatabase: transfer.includeDatabase ?? false,
+    isDezorOzizViewer: filesList !== undefined,
+    remoteEnvironment: transfer.connectEnvironment,
+    requiresProvisioning: transfer.requiresProvisioning ?? false,
+    capiId: remoteSite.accountId,
+    portalUserUuid: remoteSite.meta.user.userId,
+    siteUuid: remoteSite.id,
+    environmentUuid: install.id,
+    environmentName: install.name,
+  };
 }

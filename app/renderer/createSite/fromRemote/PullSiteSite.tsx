@@ -25,14 +25,8 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
 
   const pull = async (environment: ConnectEnvironment) => {
     setIsSubmitting(true);
-    const connection = {
-      ...remoteSite.meta.user,
-      accountId: remoteSite.accountId,
-      remoteSiteId: remoteSite.id,
-      remoteSiteEnv: environment,
-      // The files alone make no site, if people have to pull again.
-      database: true,
-    };
+    // The files alone make no site, if people have to pull again.
+    const connection = { ...remoteSite.describeConnection(environment), database: true };
     const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" }, connection);
     setIsSubmitting(false);
     if (site) remoteSite.$hostAdapter.pullSiteNew(site, remoteSite, environment, false);

@@ -4,20 +4,17 @@ import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
-import { Divider } from "../../_components/text/Divider.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
 import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { ConnectAccountSelector } from "./ConnectAccountSelector.tsx";
 import styles from "./ConnectDrawer.module.css";
-import { ConnectDrawerEnvironmentSelect } from "./ConnectDrawerEnvironmentSelect.tsx";
 import { ConnectDrawerHeader } from "./ConnectDrawerHeader.tsx";
 import { ConnectDrawerNoAccounts } from "./ConnectDrawerNoAccounts.tsx";
-import { ConnectDrawerRemoteSiteSelect } from "./ConnectDrawerRemoteSiteSelect.tsx";
-import { ConnectRemoteSiteTypeTabs, getTabPanelAttributes, type PushType } from "./ConnectRemoteSiteTypeTabs.tsx";
+import { ConnectRemoteSiteTypeTabs, type PushType } from "./ConnectRemoteSiteTypeTabs.tsx";
 import { useNewSite } from "./createOnVel/useNewSite.ts";
-import { IncludedContent } from "./IncludedContent.tsx";
+import { ExistingSitePanel } from "./ExistingSitePanel.tsx";
 import { LossNote } from "./LossNote.tsx";
 import { NewSitePanel } from "./NewSitePanel.tsx";
 import type { HostAccount, useHostAccounts } from "./useHostAccounts.ts";
@@ -46,7 +43,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
 
   const accounts = hostAccounts.accounts.filter(isSupported);
   const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
-  const { account, remoteSite, environment, choices, changeChoices } = form;
+  const { account, remoteSite, environment, choices } = form;
   const newSite = useNewSite($site);
   const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
 
@@ -135,28 +132,13 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
               {isNewSite ? (
                 <NewSitePanel form={newSite} isSignedIn={$vel.authed} disabled={!account || newSite.isCreating} />
               ) : (
-                <div {...(direction === "push" && getTabPanelAttributes("existing"))} className={styles.panel}>
-                  <ConnectDrawerRemoteSiteSelect
-                    hostAdapter={hostAdapter}
-                    remoteSites={form.remoteSites}
-                    isLoading={form.isLoading}
-                    hasFailed={form.hasFailed || (!account && hostAccounts.hasFailed)}
-                    value={remoteSite?.id}
-                    onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
-                  />
-                  <ConnectDrawerEnvironmentSelect
-                    remoteSite={remoteSite}
-                    value={environment}
-                    onChange={(value) => changeChoices({ environment: value })}
-                  />
-                  <Divider />
-                  <IncludedContent
-                    direction={direction}
-                    choices={choices}
-                    changeChoices={changeChoices}
-                    alerts={alerts}
-                  />
-                </div>
+                <ExistingSitePanel
+                  form={form}
+                  direction={direction}
+                  hostAdapter={hostAdapter}
+                  hasFailed={form.hasFailed || (!account && hostAccounts.hasFailed)}
+                  alerts={alerts}
+                />
               )}
             </div>
             <footer className={styles.footer}>

@@ -49,10 +49,7 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
           }
         : undefined,
       connection: {
-        ...account.connection.user,
-        accountId: account.accountId,
-        remoteSiteId: remoteSite.id,
-        remoteSiteEnv: environment,
+        ...remoteSite.describeConnection(environment),
         database: includeDatabase,
         databaseOnly: !includeFiles,
         dezorOziz: choices.isDezorOziz,

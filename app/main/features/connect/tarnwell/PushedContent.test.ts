@@ -8,7 +8,7 @@ import { expect, test } from "vitest";
 import { orvelLogger } from "../../../../node/orvelLogger.ts";
 import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
 import { PushedContent } from "./PushedContent.ts";
-import { readFolder } from "./testing/HostedPair.ts";
+import { readFolder } from "../testing/readFolder.ts";
 
 const none: SyncInstructions = { add: [], rm: [], ln: [], mkdir: [] };
 

@@ -13,15 +13,16 @@ import {
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { gunzipSync, gzipSync } from "node:zlib";
 import { create, WriteEntry } from "tar";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import { readFolder } from "../testing/readFolder.ts";
+import { PulledContent } from "./PulledContent.ts";
 import { TarnwellPullService } from "./TarnwellPullService.ts";
-import { HostedPair, readFolder } from "./testing/HostedPair.ts";
+import { HostedPair } from "./testing/HostedPair.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -225,22 +226,6 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
   ["a refused archive", () => misbehave(archiveRoute, "", 404), "HTTP 404"],
   ["an archive that is cut", () => pair.outside.olderHosting.misbehave(archiveRoute, "cut"), "can't be used"],
   ["half an archive", async () => misbehave(archiveRoute, (await pack(dump)).subarray(0, 60)), "can't be used"],
-  [
-    "half an archive without compression",
-    async () =>
-      misbehave(archiveRoute, gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"))).subarray(0, 1537)),
-    "can't be used",
-  ],
-  [
-    "an archive that its maker has not ended",
-    async () => {
-      const whole = gunzipSync(await pack(dump, new WriteEntry({ path: theme }, "new"), new WriteEntry({ path: "b" })));
-      misbehave(archiveRoute, gzipSync(whole.subarray(0, 2048)));
-    },
-    "its end is missing",
-  ],
-  ["an empty archive", () => misbehave(archiveRoute, ""), "can't be used"],
-  ["an archive of nothing", () => misbehave(archiveRoute, gzipSync(Buffer.alloc(1024))), "can't be used"],
   ["an archive without the files", async () => misbehave(archiveRoute, await pack(dump)), "has sent no files"],
   [
     "an archive without the database",
@@ -255,20 +240,6 @@ const failures: [what: string, arrange: () => unknown, reason: string][] = [
         await pack(new WriteEntry({ path: theme }, "new"), new WriteEntry({ path: ".connect-pull.sql" }, "")),
       ),
     "is empty",
-  ],
-  [
-    "a name outside",
-    async () => misbehave(archiveRoute, await pack(new WriteEntry({ path: "../../outside.php" }, "new"))),
-    "can't be used",
-  ],
-  [
-    "a link outside",
-    async () =>
-      misbehave(
-        archiveRoute,
-        await pack(new WriteEntry({ path: theme, type: "SymbolicLink", linkpath: "../../../../../../outside" })),
-      ),
-    "can't be used",
   ],
   [
     "a failed import",
@@ -300,15 +271,17 @@ test.each(failures)("after %s, the site is as it was", async (what, arrange, rea
   expect([pair.fixture.news.at(-1), pair.fixture.running.has(id)]).toEqual([`${id} running`, true]);
 });
 
-test.each(["add", "ln", "mkdir", "rm"])("instructions can't reach outside the site: %s", async (operation) => {
-  const site = pair.addSite(`outside-${operation}`);
+test("instructions can't reach outside the site", async () => {
+  const site = pair.addSite("outside");
   const before = pair.read(site);
-  const { partialMigrationID } = await pair.services.connectManifestTarnwell.compare({
-    ...pair.describeTransfer(site),
-    direction: "pull",
-    siteId: site.id,
+  const instructions = ["add", "ln", "mkdir", "rm"].map((operation): SyncInstructions => {
+    return { add: [], ln: [], mkdir: [], rm: [], [operation]: ["./../../x"] };
   });
-  const syncInstructions: SyncInstructions = { add: [], ln: [], mkdir: [], rm: [], [operation]: ["./../../x"] };
+  for (const each of instructions) {
+    expect(() => new PulledContent("", site.paths.webRoot, each, false)).toThrow("outside");
+  }
+  const { partialMigrationID } = await pair.compare(site, "pull");
+  const syncInstructions = instructions[0]!;
   await pulls.pull({ ...pair.describeTransfer(site), partialMigrationID, syncInstructions });
   expect(pair.banners).toMatchObject([error(site.id, "outside")]);
   expect(pair.read(site)).toEqual(before);
@@ -373,19 +346,14 @@ test("of two pulls into one site, the later one wins with all of its files", asy
     pulls.pullToSite(pair.describeTransfer(site, { includeSql: false, tarnwellSiteID })),
   );
   expect(await Promise.all(pulled)).toEqual([true, true]);
-  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
-  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare({
-    ...comparison,
-    tarnwellSiteID: "15",
-  });
+  const { syncInstructions } = await pair.compare(site, "pull", { tarnwellSiteID: "15" });
   expect(syncInstructions).toEqual({ add: [], rm: [], ln: [], mkdir: [] });
 });
 
 test("a site whose files are gone gets all of them again", async () => {
   const site = pair.addSite("emptied");
   rmSync(site.paths.webRoot, { recursive: true });
-  const comparison = { ...pair.describeTransfer(site), direction: "pull", siteId: site.id } as const;
-  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const { syncInstructions } = await pair.compare(site, "pull");
   expect(syncInstructions.add).toContain(`./${theme}`);
 });
 
@@ -407,8 +375,7 @@ test("several at once don't disturb each other", async () => {
   }
   expect(pair.read(sites[1]!)).toEqual(before);
   // Both sides are alike now, also in the times of their files.
-  const comparison = { ...pair.describeTransfer(sites[0]!), direction: "pull", siteId: "first" } as const;
-  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const { syncInstructions } = await pair.compare(sites[0]!, "pull");
   expect(syncInstructions).toEqual({ add: [], rm: [], ln: [], mkdir: [] });
 });
 

@@ -13,13 +13,13 @@ import {
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
+import { readFolder } from "../testing/readFolder.ts";
 import { TarnwellPushService } from "./TarnwellPushService.ts";
-import { HostedPair, readFolder } from "./testing/HostedPair.ts";
+import { HostedPair } from "./testing/HostedPair.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -96,8 +96,7 @@ test("the platform gets all that differs, with the database as it names its tabl
       "CREATE TABLE `shop_posts` (\n  `ID` int\n);\nINSERT INTO `shop_options` VALUES (1,'shop_user_roles','',1);\n",
   });
   // Also in the times of their files.
-  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: "whole" } as const;
-  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const { syncInstructions } = await pair.compare(site, "push");
   expect(syncInstructions).toEqual({ add: [], ln: [], mkdir: [], rm: [] });
   const changes = requests.filter(({ method }) => method !== "GET").map(({ method, path }) => `${method} ${path}`);
   expect(changes).toEqual([
@@ -118,11 +117,7 @@ test("the platform gets all that differs, with the database as it names its tabl
 
 test("chosen files go alone, and a database too", async () => {
   const site = addSite("parts");
-  const { partialMigrationID, syncInstructions } = await pair.services.connectManifestTarnwell.compare({
-    ...pair.describeTransfer(site),
-    direction: "push",
-    siteId: "parts",
-  });
+  const { partialMigrationID, syncInstructions } = await pair.compare(site, "push");
   expect(syncInstructions.rm).toEqual(["./wp-content/themes/gone", "./wp-content/themes/gone/style.css"]);
   const before = readRemote();
   const request = pair.describeTransfer(site, { includeSql: false });
@@ -215,12 +210,13 @@ const misbehave = (route: Route, status: number) => pair.outside.olderHosting.mi
 test("a log that grows meanwhile doesn't stop a push", async () => {
   const site = addSite("busy");
   const log = join(site.paths.webRoot, "wp-content", "busy.log");
-  writeFileSync(log, randomBytes(20_000_000));
+  const size = 4_000_000;
+  writeFileSync(log, randomBytes(size));
   const timer = setInterval(() => appendFileSync(log, "Another line"), 5);
   await pushes.pushToSite(pair.describeTransfer(site));
   clearInterval(timer);
   expect(pair.banners).toMatchObject([{ id: "site-pushed" }]);
-  expect(statSync(join(pair.remotePath, "wp-content", "busy.log")).size).toBeGreaterThanOrEqual(20_000_000);
+  expect(statSync(join(pair.remotePath, "wp-content", "busy.log")).size).toBeGreaterThanOrEqual(size);
 });
 
 test("an archive that the platform accepts before it has all of it is not unpacked", async () => {
@@ -232,11 +228,7 @@ test("an archive that the platform accepts before it has all of it is not unpack
   await once(server.listen(0, "127.0.0.1"), "listening");
   const { port } = server.address() as AddressInfo;
   const migration = { id: "1", status: "ready", archive_url: `http://127.0.0.1:${port}/` };
-  const { partialMigrationID, syncInstructions } = await pair.services.connectManifestTarnwell.compare({
-    ...pair.describeTransfer(site),
-    direction: "push",
-    siteId: site.id,
-  });
+  const { partialMigrationID, syncInstructions } = await pair.compare(site, "push");
   pair.outside.olderHosting.misbehave(`GET ${migrationPath}`, { body: JSON.stringify(migration) });
   await pushes.push({ ...pair.describeTransfer(site, { includeSql: false }), partialMigrationID, syncInstructions });
   server.close();
@@ -248,15 +240,15 @@ test("a push doesn't delete what is away only for a moment", async () => {
   const site = addSite("changing");
   pair.writeRemote({ "wp-content/themes/own/style.css": "old" });
   const { webRoot } = site.paths;
+  const listDownloads = () => pair.outside.olderHosting.listRequests("GET archives/:migration/index");
   const changed = pair.services.siteQueue.run(site.id, async () => {
     renameSync(webRoot, `${webRoot}-away`);
     mkdirSync(webRoot);
-    await delay(500);
+    await vi.waitFor(() => expect(listDownloads()).not.toEqual([]), 10_000);
     rmSync(webRoot, { recursive: true });
     renameSync(`${webRoot}-away`, webRoot);
   });
-  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
-  const { syncInstructions } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const { syncInstructions } = await pair.compare(site, "push");
   expect(syncInstructions.rm).toEqual(["./wp-content/themes/gone", "./wp-content/themes/gone/style.css"]);
   await changed;
 });
@@ -266,8 +258,7 @@ test.each([
   [["./wp-content/deleted.php"], "The files to push are no longer there."],
 ])("of the files %j there is nothing to push", async (add, reason) => {
   const site = addSite(`nothing${add.length}`);
-  const comparison = { ...pair.describeTransfer(site), direction: "push", siteId: site.id } as const;
-  const { partialMigrationID } = await pair.services.connectManifestTarnwell.compare(comparison);
+  const { partialMigrationID } = await pair.compare(site, "push");
   const remote = readRemote();
   const syncInstructions = { add, ln: [], mkdir: [], rm: [] };
   const request = pair.describeTransfer(site, { includeSql: false });

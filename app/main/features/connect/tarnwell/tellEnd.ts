@@ -1,6 +1,5 @@
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
-import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { ConnectHistoryEvent } from "../../../../shared/types/ConnectHistoryEvent.ts";
 import type { SiteBanner } from "../../../../shared/types/SiteBanner.ts";
@@ -8,7 +7,7 @@ import { describeReason } from "../../../../node/describeReason.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
 import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
-import { tellTransferEnd } from "../tellTransferEnd.ts";
+import { tellFailedTransfer, tellTransferEnd } from "../tellTransferEnd.ts";
 
 type Services = Pick<PlatformFloor, "sendIPCEvent"> & { connectHistory: ConnectHistoryService };
 
@@ -40,7 +39,6 @@ export function tellFailure(services: Services, logger: Logger, { siteId, direct
   // The others only say which step it was.
   let first = error;
   while (first instanceof Error && first.cause) first = first.cause;
-  const text = describeReason(first).trim();
-  const reason = `${text}${/[.!?]$/.test(text) ? "" : "."} ${outcome}`.trim();
-  tellTransferEnd(services, describeFailedTransfer({ siteId, hostId: HostId.TARNWELL, direction, reason }));
+  const reason = describeReason(first);
+  tellFailedTransfer(services, { siteId, hostId: HostId.TARNWELL, direction, reason, outcome });
 }

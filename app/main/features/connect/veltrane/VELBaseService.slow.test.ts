@@ -1,17 +1,9 @@
-import {
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  readlinkSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
+import { readFolder } from "../testing/readFolder.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
 import { VELBaseService } from "./VELBaseService.ts";
@@ -41,17 +33,8 @@ function write(folder: string, files: Record<string, string>): void {
   connected.fixture.write(Object.fromEntries(Object.entries(files).map(([name, text]) => [join(folder, name), text])));
 }
 
-function read(folder: string): Record<string, string> {
-  const names = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter(
-    (name) => !/\.vel-|\.log$/.test(name),
-  );
-  return Object.fromEntries(
-    names.map((name) => {
-      const path = join(folder, name);
-      return [name, lstatSync(path).isDirectory() ? "folder" : readFileSync(path, "utf8")];
-    }),
-  );
-}
+const read = (folder: string) =>
+  Object.fromEntries(Object.entries(readFolder(folder)).filter(([name]) => !/\.vel-|\.log$/.test(name)));
 
 /** The folder that sends comes first. */
 const listEnds = (direction: ConnectDirection) =>

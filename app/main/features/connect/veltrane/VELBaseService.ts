@@ -5,7 +5,6 @@ import { join } from "node:path";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
-import { describeFailedTransfer } from "../../../../shared/helpers/describeFailedTransfer.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
@@ -20,7 +19,7 @@ import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { showTransfer } from "../showTransfer.ts";
-import { tellTransferEnd } from "../tellTransferEnd.ts";
+import { tellFailedTransfer } from "../tellTransferEnd.ts";
 import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
@@ -125,15 +124,9 @@ export class VELBaseService {
     const eventId = captureException(error);
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
-    tellTransferEnd(
-      this.services,
-      describeFailedTransfer({
-        siteId: site.id,
-        hostId: HostId.VEL,
-        direction: this.direction ?? ConnectDirection.PULL,
-        reason: `${describeFailure(error)} ${outcome}`,
-      }),
-    );
+    const direction = this.direction ?? ConnectDirection.PULL;
+    const reason = describeFailure(error);
+    tellFailedTransfer(this.services, { siteId: site.id, hostId: HostId.VEL, direction, reason, outcome });
   }
 
   /** The order of the arguments counts: of the rules about files, the first one that fits does. */
@@ -342,6 +335,5 @@ const failures: Record<string, string> = {
 function describeFailure(error: unknown): string {
   if (error instanceof RsyncError && error.code === unreadableFilesCode)
     return `Some files could not be transferred${error.file ? `, such as "${decodeName(error.file)}"` : ""}.`;
-  const reason = failures[String((error as { code?: unknown }).code)] ?? describeReason(error).trim();
-  return /[.!?]$/.test(reason) ? reason : `${reason}.`;
+  return failures[String((error as { code?: unknown }).code)] ?? describeReason(error);
 }

@@ -1,11 +1,13 @@
-import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
 import { vi } from "vitest";
 import { type Outside, startStandIns } from "../../../../../../test/standIns/startStandIns.ts";
+import type { ConnectDirection } from "../../../../../shared/constants/connect.ts";
 import { moveEndpoints } from "../../../../../shared/constants/endpoints.ts";
 import type { Site } from "../../../../../shared/models/Site.ts";
 import { processContext } from "../../../../../shared/processContext.ts";
+import type { ConnectManifest } from "../../../../../shared/types/ConnectManifest.ts";
 import type { SiteBanner } from "../../../../../shared/types/SiteBanner.ts";
 import type { TarnwellPushPullSiteArgs } from "../../../../../shared/types/TarnwellTransfer.ts";
 import { TarnwellAPI } from "../../../../accounts/tarnwell/TarnwellAPI.ts";
@@ -13,6 +15,7 @@ import { ImportSiteService } from "../../../../sites/importers/ImportSiteService
 import { SiteFixture } from "../../../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { SiteChanges } from "../../../../sites/undo/SiteChanges.ts";
 import type { Services } from "../../../../start/Services.ts";
+import { readFolder } from "../../testing/readFolder.ts";
 import { ConnectManifestTarnwellService } from "../ConnectManifestTarnwellService.ts";
 
 /** Local sites of somebody who is signed in to the stand-in of the older hosting platform, and the site "Candle Works" there. */
@@ -35,8 +38,7 @@ export class HostedPair {
     this.remotePath = publicPath;
     this.remoteDatabase = databasePath;
     processContext.machineInfo = { id: "machine" };
-    const { key: authKey, ...credentials } = olderHosting.credentials;
-    fixture.services.userData.set("tarnwell-api", { authKey, ...credentials });
+    fixture.services.userData.set("tarnwell-api", olderHosting.credentials);
     fixture.messages.on("showSiteBanner", (_event, banner: SiteBanner) => this.banners.push(banner));
     fixture.messages.on("showAlert", (_event, ...alert: unknown[]) => this.alerts.push(alert));
     this.services = this.#createServices();
@@ -67,6 +69,16 @@ export class HostedPair {
   describeTransfer(site: Site, more: Partial<TarnwellPushPullSiteArgs> = {}): TarnwellPushPullSiteArgs {
     const localSite = site.toJSON();
     return { tarnwellSiteID: "12", environment: "production", localSite, includeSql: true, fullSync: true, ...more };
+  }
+
+  /** Finds out how the site and its counterpart differ. */
+  async compare(
+    site: Site,
+    direction: ConnectDirection,
+    more?: Partial<TarnwellPushPullSiteArgs>,
+  ): Promise<Required<ConnectManifest>> {
+    const comparison = { ...this.describeTransfer(site, more), direction, siteId: site.id };
+    return await this.services.connectManifestTarnwell.compare(comparison);
   }
 
   writeLocal({ paths }: Site, files: Record<string, string>): void {
@@ -125,14 +137,3 @@ export class HostedPair {
 }
 
 const getDatabaseFile = (site: Site) => join(site.paths.runData, "mysql", "data", "rows");
-
-export function readFolder(folder: string): Record<string, string> {
-  const contents: Record<string, string> = {};
-  for (const name of readdirSync(folder, { recursive: true, encoding: "utf8" }).toSorted()) {
-    const path = join(folder, name);
-    const found = lstatSync(path);
-    if (found.isSymbolicLink()) contents[name] = `-> ${readlinkSync(path)}`;
-    else contents[name] = found.isDirectory() ? "folder" : readFileSync(path, "utf8");
-  }
-  return contents;
-}

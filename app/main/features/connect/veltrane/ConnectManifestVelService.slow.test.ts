@@ -1,16 +1,6 @@
-import {
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  readlinkSync,
-  rmSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
+import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import type {
@@ -19,14 +9,15 @@ import type {
   ConnectManifestReply,
   SyncInstructions,
 } from "../../../../shared/types/ConnectManifest.ts";
-import { ConnectedSite } from "../veltrane/testing/ConnectedSite.ts";
-import { VELBaseService } from "../veltrane/VELBaseService.ts";
+import { readFolder } from "../testing/readFolder.ts";
+import { ConnectedSite } from "./testing/ConnectedSite.ts";
+import { VELBaseService } from "./VELBaseService.ts";
 import { ConnectManifestVelService } from "./ConnectManifestVelService.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
 
-/** What lies below a folder: texts are files, null is an empty folder, and "-> target" a link. */
-type Files = Record<string, string | null>;
+/** What lies below a folder, as `readFolder` gives it. */
+type Files = Record<string, string>;
 
 let connected: ConnectedSite;
 let base: VELBaseService;
@@ -52,7 +43,7 @@ function write(folder: string, files: Files, mtime = now): void {
   for (const [name, content] of Object.entries(files)) {
     const path = join(folder, name);
     mkdirSync(dirname(path), { recursive: true });
-    if (content === null) mkdirSync(path, { recursive: true });
+    if (content === "folder") mkdirSync(path, { recursive: true });
     else if (content.startsWith("-> ")) symlinkSync(content.slice(3), path);
     else {
       writeFileSync(path, content);
@@ -61,16 +52,8 @@ function write(folder: string, files: Files, mtime = now): void {
   }
 }
 
-function read(folder: string): Files {
-  const names = readdirSync(folder, { recursive: true, encoding: "utf8" });
-  const own = names.filter((name) => !/^(_velprivate|\.vel-p)/.test(name)).toSorted();
-  const readOne = (path: string) => {
-    const status = lstatSync(path);
-    if (status.isSymbolicLink()) return `-> ${readlinkSync(path)}`;
-    return status.isDirectory() ? null : readFileSync(path, "utf8");
-  };
-  return Object.fromEntries(own.map((name) => [name, readOne(join(folder, name))]));
-}
+const read = (folder: string): Files =>
+  Object.fromEntries(Object.entries(readFolder(folder)).filter(([name]) => !/^(_velprivate|\.vel-p)/.test(name)));
 
 async function requestManifest(direction: ConnectDirection, fullSync = false): Promise<ConnectManifestReply> {
   const { veltraneInstallId, veltraneInstallName } = connected.connectArgs;
@@ -99,14 +82,14 @@ interface Case {
 
 const cases: Record<string, Case> = {
   "new, changed and deleted files": {
-    source: { "both/a": "changed", "new/a": "1", "new/empty": null },
-    target: { "both/a": "old", "old/a": "1", "old/sub/b": "1", "old/empty": null },
+    source: { "both/a": "changed", "new/a": "1", "new/empty": "folder" },
+    target: { "both/a": "old", "old/a": "1", "old/sub/b": "1", "old/empty": "folder" },
     listed: {
       add: ["both/a", "new/a"],
       mkdir: ["new", "new/empty"],
       rm: ["old", "old/a", "old/empty", "old/sub", "old/sub/b"],
     },
-    after: { both: null, "both/a": "changed", new: null, "new/a": "1", "new/empty": null },
+    after: { both: "folder", "both/a": "changed", new: "folder", "new/a": "1", "new/empty": "folder" },
   },
   "unticked files in new and deleted folders": {
     source: { "new/a": "1", "new/b": "1", "new/sub/c": "1" },
@@ -117,14 +100,14 @@ const cases: Record<string, Case> = {
       rm: ["old", "old/a", "old/b", "old/sub", "old/sub/c"],
     },
     unticked: ["new/b", "new/sub", "new/sub/c", "old", "old/b"],
-    after: { new: null, "new/a": "1", old: null, "old/b": "1" },
+    after: { new: "folder", "new/a": "1", old: "folder", "old/b": "1" },
   },
   "what can't be chosen stays, and so do the folders around it": {
     source: { "wp-admin/new.php": "1", "index.php": "new", "theme/node_modules/a": "1", "theme/a": "1" },
     target: {
       "wp-admin/old.php": "1",
       "index.php": "old",
-      "plugin/.git/refs/tags": null,
+      "plugin/.git/refs/tags": "folder",
       "plugin/.env": "secret",
       "plugin/a": "1",
       "wp-content/uploads/photo.jpg": "1",
@@ -133,17 +116,17 @@ const cases: Record<string, Case> = {
     listed: { add: ["theme/a"], mkdir: ["theme"], rm: ["plugin/a", "wp-content/plugins", "wp-content/plugins/a.php"] },
     after: {
       "index.php": "old",
-      plugin: null,
+      plugin: "folder",
       "plugin/.env": "secret",
-      "plugin/.git": null,
-      "plugin/.git/refs": null,
-      "plugin/.git/refs/tags": null,
-      theme: null,
+      "plugin/.git": "folder",
+      "plugin/.git/refs": "folder",
+      "plugin/.git/refs/tags": "folder",
+      theme: "folder",
       "theme/a": "1",
-      "wp-admin": null,
+      "wp-admin": "folder",
       "wp-admin/old.php": "1",
-      "wp-content": null,
-      "wp-content/uploads": null,
+      "wp-content": "folder",
+      "wp-content/uploads": "folder",
       "wp-content/uploads/photo.jpg": "1",
     },
   },
@@ -167,10 +150,10 @@ const cases: Record<string, Case> = {
       " -rf": "1",
       "#comment": "1",
       '","size": 1': "1",
-      "new [1]*": null,
+      "new [1]*": "folder",
       "new [1]*/é 'a' \"b\"\n\\c ": "1",
       "c\\#303": "1",
-      "old 1x \\a\n'é\"": null,
+      "old 1x \\a\n'é\"": "folder",
       "old 1x \\a\n'é\"/ü": "1",
     },
   },
@@ -178,7 +161,7 @@ const cases: Record<string, Case> = {
     source: { a: "1", "b/c": "1" },
     target: { "a/c": "1", "a/sub/d": "1", b: "old" },
     listed: { add: ["a", "b/c"], mkdir: ["b"], rm: ["a/c", "a/sub", "a/sub/d"] },
-    after: { a: "1", b: null, "b/c": "1" },
+    after: { a: "1", b: "folder", "b/c": "1" },
   },
   "links stay, and what they lead to": {
     source: { "folder/a": "changed", "folder/b": "1", toFolder: "-> folder", toFile: "-> folder/b" },
@@ -196,11 +179,11 @@ const cases: Record<string, Case> = {
       folder: "-> other",
       "folder/a": "old",
       "folder/c": "old",
-      other: null,
+      other: "folder",
       "other/a": "old",
       "other/c": "old",
       toFile: "old",
-      toFolder: null,
+      toFolder: "folder",
       "toFolder/d": "1",
     },
   },
@@ -252,8 +235,8 @@ test.each(["push", "pull"] as const)("a %s knows only what its list has shown", 
     changed: "old",
     edited: "newest",
     new: "1",
-    old: null,
-    "old/sub": null,
+    old: "folder",
+    "old/sub": "folder",
     "old/sub/draft": "months of work",
   });
 });
@@ -290,9 +273,9 @@ test("a push can bring what a link leads to, also while another one leads nowher
   expect(toSorted(syncInstructions)).toEqual({ add: ["./theme/changed", "./theme/new"], rm: [], ln: [], mkdir: [] });
   await transfer("push", syncInstructions);
   expect(read(connected.remotePath)).toEqual({
-    lost: null,
+    lost: "folder",
     "lost/a": "1",
-    theme: null,
+    theme: "folder",
     "theme/changed": "new",
     "theme/new": "1",
     "theme/own": "1",
@@ -300,21 +283,27 @@ test("a push can bring what a link leads to, also while another one leads nowher
 });
 
 test("what is missing only while the site changes doesn't count as deleted", async () => {
+  const { siteQueue, velConnectBase } = connected.fixture.services;
   const { webRoot } = connected.site.paths;
   write(webRoot, { a: "1" });
   write(connected.remotePath, { a: "1", theme: "1" });
-  const change = connected.fixture.services.siteQueue.run("shop", async () => {
-    await delay(1000);
-    write(webRoot, { theme: "1" });
-  });
-  expect((await createManifest("push")).syncInstructions.rm).toEqual([]);
-  await change;
+  const change = Promise.withResolvers<void>();
+  const changed = siteQueue.run("shop", () => change.promise);
+  const ensureKey = vi.spyOn(velConnectBase, "ensureSSHKey");
+  const manifest = createManifest("push");
+  await setImmediate();
+  expect(ensureKey).not.toHaveBeenCalled();
+  write(webRoot, { theme: "1" });
+  change.resolve();
+  expect((await manifest).syncInstructions.rm).toEqual([]);
+  await changed;
 });
 
 test("a lost connection is an answer too", async () => {
   await connected.outside.hosting.gateway.cutConnection(1);
   expect(await requestManifest("push")).toMatchObject({
     manifestRequestToken: 7,
-    response: { errorCode: "error-indexing", details: expect.stringContaining("code 255") as string },
+    // By which code rsync tells it depends on what it hears first.
+    response: { errorCode: "error-indexing", details: expect.stringMatching(/code (12|255)/) as string },
   });
 });

@@ -9,12 +9,12 @@ import { waitForAll } from "../../../../node/waitForAll.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
-import type { ConnectFileModification } from "../veltrane/rsyncOutput.ts";
-import type { VELBaseService } from "../veltrane/VELBaseService.ts";
-import { ConnectManifestBaseService } from "./ConnectManifestBaseService.ts";
-import { findRemovable } from "./findRemovable.ts";
-import { listFolders } from "./listFolders.ts";
-import { readFiles } from "./readFiles.ts";
+import type { ConnectFileModification } from "./rsyncOutput.ts";
+import type { VELBaseService } from "./VELBaseService.ts";
+import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
+import { findRemovable } from "../manifests/findRemovable.ts";
+import { listFolders } from "../manifests/listFolders.ts";
+import { readFiles } from "../manifests/readFiles.ts";
 
 type Collaborators = Pick<SitesFloor, "addIpcAsyncListener" | "orvelLogger" | "siteData" | "siteQueue"> & {
   velConnectBase: Pick<VELBaseService, "ensureSSHKey" | "listModifications">;
