@@ -21,6 +21,7 @@ vi.setConfig({ testTimeout: 120_000 });
 
 beforeAll(async () => {
   outside = await startStandIns("hosting", "identity", "olderHosting", "transferExclusions");
+  outside.hosting.misbehave("GET hosting/v1/installs", { status: 403 });
   outside.olderHosting.misbehave("GET olderHosting/api/v2/sites", { status: 503 });
   const home = await createSignedInHome(outside);
   browser = await launchBrowser();
@@ -49,6 +50,15 @@ const choose = async (field: string, option: string) => {
   await mainWindow.getByRole("option", { name: option }).click();
 };
 const listNames = () => mainWindow.getByRole("article").evaluateAll((all) => all.map((each) => each.ariaLabel));
+
+test("nobody is told that they have no sites when no platform has answered", async () => {
+  await openRemoteSites();
+  await mainWindow.getByText(/trouble loading sites from \w+ and \w+\./).waitFor();
+  await button("Dismiss message").click();
+  expect(await mainWindow.getByRole("main").textContent()).not.toContain("have any hosted sites!");
+  outside.hosting.behave();
+  await mainWindow.getByRole("link", { name: "Cloud storage" }).click();
+});
 
 test("sites of both platforms are listed and searched, and a platform that fails doesn't hide the other", async () => {
   await openRemoteSites();

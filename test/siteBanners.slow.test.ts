@@ -52,12 +52,16 @@ test("nobody is warned of a missing hosts entry that is just being written", asy
   expect(await page.evaluate(() => document.body.dataset.warned)).toBe("false");
 });
 
-test("errors come before warnings, and name their site while several are selected", async () => {
+test("news and errors come before warnings, and name their site while several are selected", async () => {
   await orvel.setPrompts("refused");
   await writeFile(join(orvel.home, "hosts"), "127.0.0.1 localhost\n");
   await page.evaluate(() => window.desktopShell.emit("checkHostsEntry"));
   const main = page.getByRole("main");
   await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).waitFor();
+  const banner = { siteID: "shop", id: "site-pushed", title: "Push complete!" };
+  await page.evaluate((pushed) => window.desktopShell.emit("showSiteBanner", pushed), banner);
+  await main.getByRole("status").filter({ hasText: "Push complete!" }).waitFor();
+  await main.getByRole("button", { name: "Dismiss message" }).click();
 
   await button("Stop site").click();
   await button("Start site").waitFor();

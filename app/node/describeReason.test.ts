@@ -21,11 +21,17 @@ test.each([
   }
 });
 
+const noNameServer = new Error("getaddrinfo EAI_AGAIN api.bakery.example");
+
 test.each([
   [new Error("no post", { cause: new Error("no table") }), "no post"],
   [new Error("no post", { cause: new Error("ENOSPC") }), "The disk is full.\n\nno post"],
   [new Error("The disk is full.", { cause: new Error("ENOSPC") }), "The disk is full."],
   [new TypeError("fetch failed", { cause: new AggregateError([new Error("no network")]) }), "no network"],
+  [
+    new TypeError("fetch failed", { cause: noNameServer }),
+    `This computer seems to be offline (${noNameServer.message})`,
+  ],
   ["no room", "no room"],
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],

@@ -4,6 +4,8 @@ import { findCulprit, HookError } from "../shared/hooks/HooksMain.ts";
 import { isFullDisk } from "./isFullDisk.ts";
 
 const fullDisk = "The disk is full.";
+/** As the system says it when no network, or no name server, can be reached. */
+const offline = /\b(EAI_AGAIN|ENOTFOUND|ENETDOWN|ENETUNREACH)\b/;
 
 /**
  * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
@@ -30,6 +32,7 @@ function findReason(error: unknown): string {
   const isEmpty = error.name === "FetchError" || ["fetch failed", "terminated"].includes(error.message);
   if (isEmpty && error.cause) return findReason(error.cause);
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
+  if (!cmd && offline.test(error.message)) return `This computer seems to be offline (${error.message})`;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();
   return /^Error: ([^]*)/m.exec(output)?.[1] ?? (output.split("\n").at(-1) || "A program has failed without a word.");

@@ -25,6 +25,6 @@ export function withBannerContainer<Props extends object>(
   });
 }
 
-function getRank({ variant = "success" }: ShownBanner): number {
+function getRank({ variant = "neutral" }: ShownBanner): number {
   return bannerVariants.indexOf(variant);
 }

@@ -12,8 +12,8 @@ export const BannerStoreDomain = {
 } as const;
 export type BannerStoreDomain = (typeof BannerStoreDomain)[keyof typeof BannerStoreDomain];
 
-/** In the order in which they are shown. */
-export const bannerVariants = ["error", "warning", "success", "neutral"] as const;
+/** In the order in which they are shown. Warnings may stay for months, and would hide that a push has ended. */
+export const bannerVariants = ["error", "success", "warning", "neutral"] as const;
 
 export interface NewBanner {
   id: string;

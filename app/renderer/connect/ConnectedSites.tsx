@@ -54,7 +54,7 @@ export const ConnectedSites = observer(function ConnectedSites() {
       ) : sites.length > 0 ? (
         <NoSearchResults term={term} />
       ) : (
-        <NoRemoteSites />
+        connectionsByUser.every(({ hasFailed }) => !hasFailed) && <NoRemoteSites />
       )}
     </div>
   );

@@ -122,6 +122,7 @@ test("windows learn why something was not made", async () => {
   const { hosting: address } = endpoints;
   moveEndpoints({ hosting: "http://127.0.0.1:9" });
   const outcome = await capi.createSite(site);
+  await expect(capi.createSshKey("key")).rejects.toThrow("Veltrane gave no answer: ");
   moveEndpoints({ hosting: address });
   expect(outcome).toEqual({
     error: { status: 0, statusText: "", response: { message: expect.stringContaining("Veltrane gave no answer: ") } },

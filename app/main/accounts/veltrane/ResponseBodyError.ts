@@ -1,4 +1,5 @@
-import { ResponseError } from "../../../shared/hostingApi/errors.ts";
+import { describeReason } from "../../../node/describeReason.ts";
+import { FetchError, ResponseError } from "../../../shared/hostingApi/errors.ts";
 
 /** An error answer of the hosting platform, with what was tried and what the platform says. */
 export class ResponseBodyError extends ResponseError {
@@ -12,8 +13,9 @@ export class ResponseBodyError extends ResponseError {
   }
 }
 
-/** Other errors than error answers stay as they are. */
+/** Has an error say what people can understand, since windows show it. Other errors than those of requests stay as they are. */
 export async function maybeFormatResponseError(error: unknown, prefix: string): Promise<unknown> {
+  if (error instanceof FetchError) return new FetchError(error.cause as Error, describeReason(error));
   if (!(error instanceof ResponseError)) return error;
   const { status, statusText } = error.response;
   const message = `${prefix}: ${error.message}. ${status} ${statusText}`;

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, realpath, rm } from "node:fs/promises";
+import { mkdir, realpath } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -10,6 +10,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { flushDisks } from "../../../node/files/flushDisks.ts";
+import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
@@ -278,9 +279,7 @@ export class SiteChanges {
     }
     if (existsSync(folder)) {
       const mayHoldWork = way === "trash" || editedSinceMs !== undefined;
-      const removal = mayHoldWork
-        ? desktopShell.desktop.trashItem(folder)
-        : rm(folder, { recursive: true, maxRetries: 5 });
+      const removal = mayHoldWork ? desktopShell.desktop.trashItem(folder) : removeFolder(folder);
       await removal.catch((error: unknown) => tellLeft(folder, error));
     }
     if (hasDatabases) {

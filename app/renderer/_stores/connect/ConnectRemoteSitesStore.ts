@@ -67,10 +67,14 @@ export class ConnectRemoteSitesStore {
     connection.isLoading = true;
     try {
       const sites = await connection.getHostAdapter().requestRemoteSites(connection);
+      runInAction(() => (connection.hasFailed = false));
       connection.updateSites(sites);
       return sites;
     } catch (error) {
-      runInAction(() => (this.failuresForRequests = new Set([...this.failuresForRequests, connection])));
+      runInAction(() => {
+        connection.hasFailed = true;
+        this.failuresForRequests = new Set([...this.failuresForRequests, connection]);
+      });
       throw error;
     } finally {
       runInAction(() => (connection.isLoading = false));

@@ -16,12 +16,19 @@ export class ConnectUserStore {
   /** In the platform's order. */
   _remoteSites: readonly RemoteSite[] = [];
   isLoading = false;
+  /** Whether the last list could not be had, so that nobody knows which sites there are. */
+  hasFailed = false;
   readonly #connect: ConnectStore;
 
   constructor(user: ConnectHostUser, connect: ConnectStore) {
     this.user = user;
     this.#connect = connect;
-    makeObservable(this, { _remoteSites: observableRef, isLoading: observable, updateSites: action });
+    makeObservable(this, {
+      _remoteSites: observableRef,
+      isLoading: observable,
+      hasFailed: observable,
+      updateSites: action,
+    });
   }
 
   /** Without `replaceAll`, sites that are not among the given ones stay. */

@@ -81,7 +81,8 @@ export class SiteBannerBoard {
     const id = getStoreId(banner);
     if (![this.#siteId, "router"].includes(banner.siteID) || dismissed.includes(id)) return;
     const component = <SiteBannerContent banner={banner} board={this} dismiss={() => this.#dismiss(banner)} />;
-    this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, variant: banner.variant, component });
+    const variant = banner.variant || "success";
+    this.#store.addBanner({ id, domain: BannerStoreDomain.SITEINFO, variant, component });
   }
 
   clear(key: BannerKey): void {

@@ -25,6 +25,6 @@ export function useRemoteSites(account: HostAccount | undefined, isShowing: bool
   return {
     remoteSites,
     isLoading: isMissing && connection.isLoading,
-    hasFailed: isMissing && $remoteSites.failuresForRequests.has(connection),
+    hasFailed: isMissing && connection.hasFailed,
   };
 }

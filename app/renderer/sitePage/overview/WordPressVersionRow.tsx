@@ -1,5 +1,6 @@
 import { coerce, lt } from "semver";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
+import { failedWordPressUpdate } from "../../../shared/constants/failedWordPressUpdate.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
@@ -45,7 +46,7 @@ async function updateWordPress({ id, name }: Site, version: string, latestVersio
     buttonText: `Update to WordPress ${latestVersion}`,
     buttonTextTrackKey: "SiteUpdateWordpressConfirm",
   });
-  const failure = { siteID: id, id: "updating-error" };
+  const failure = { siteID: id, ...failedWordPressUpdate };
   sendIPCEvent("clearSiteBanner", failure);
   try {
     await ipcAsync("wpCli:coreUpdate", { id });
@@ -53,11 +54,7 @@ async function updateWordPress({ id, name }: Site, version: string, latestVersio
     const newVersion = await ipcAsync("wpCli:getWpVersion", { id });
     if (newVersion === version) throw new Error(`The site still has WordPress ${version}.`);
   } catch {
-    sendIPCEvent("showSiteBanner", {
-      ...failure,
-      title: "Uh-oh! We ran into an issue when trying to update WordPress.",
-      variant: "error",
-    });
+    sendIPCEvent("showSiteBanner", failure);
   } finally {
     sendIPCEvent("refreshSiteVersions");
   }

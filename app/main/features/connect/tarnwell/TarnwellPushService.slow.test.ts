@@ -132,7 +132,7 @@ test("chosen files go alone, and a database too", async () => {
 
 test("people are offered the newer WordPress of the platform once, and told of one that it doesn't have", async () => {
   const site = addSite("older");
-  const coreUpdate = vi.spyOn(pair.services.wpCli, "coreUpdate").mockResolvedValue();
+  const coreUpdate = vi.spyOn(pair.services.wpCli, "coreUpdate").mockRejectedValue(new Error("Download failed."));
   pair.wordPressVersion = "5.9.5";
   // The staging copy is older, but the site itself counts.
   pair.outside.olderHosting.sites.get("staging_sites/stg_12")!.wordpress.version = "5.9.5";
@@ -146,6 +146,7 @@ test("people are offered the newer WordPress of the platform once, and told of o
   press(channel);
   press(channel);
   expect(coreUpdate).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "older" }), "6.1.1");
+  await expect.poll(() => pair.banners.splice(0)).toMatchObject([{ siteID: "older", id: "updating-error" }]);
 
   pair.wordPressVersion = "7.0";
   await pushes.pushToSite(pair.describeTransfer(site));

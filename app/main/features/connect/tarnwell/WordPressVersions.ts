@@ -1,4 +1,5 @@
 import { coerce, compare } from "semver";
+import { failedWordPressUpdate } from "../../../../shared/constants/failedWordPressUpdate.ts";
 import { connectFindClosestTarnwellWP } from "../../../../shared/helpers/connectFindClosestTarnwellWP.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
@@ -75,11 +76,16 @@ export class WordPressVersions {
 
   /** Gives the channel of the button. Each site has one offer, however often people try to push it. */
   #offerUpdate(site: Site, version: string): string {
-    const { desktopShell, wpCli } = this.#services;
+    const { desktopShell, sendIPCEvent, wpCli } = this.#services;
     const channel = `update-wordpress-pusher-${site.id}`;
     desktopShell.messages.removeAllListeners(channel);
-    // It tells the log itself when it fails.
-    desktopShell.messages.once(channel, () => void wpCli.coreUpdate(site, version).catch(() => {}));
+    desktopShell.messages.once(channel, () => {
+      sendIPCEvent("clearSiteBanner", { siteID: site.id, id: failedWordPressUpdate.id });
+      wpCli
+        .coreUpdate(site, version)
+        .catch(() => sendIPCEvent("showSiteBanner", { siteID: site.id, ...failedWordPressUpdate }))
+        .finally(() => sendIPCEvent("refreshSiteVersions"));
+    });
     return channel;
   }
 }

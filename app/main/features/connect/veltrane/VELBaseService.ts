@@ -80,6 +80,8 @@ const longestKeyTitle = 60;
 
 /** With which rsync ends after it has transferred all but a few files. */
 const unreadableFilesCode = 23;
+/** With which it ends when a file can't be written. */
+const unwrittenFileCode = 11;
 
 const locks = new KeyedLock();
 
@@ -125,7 +127,7 @@ export class VELBaseService {
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
     const direction = this.direction ?? ConnectDirection.PULL;
-    const reason = describeFailure(error);
+    const reason = describeFailure(error, direction);
     tellFailedTransfer(this.services, { siteId: site.id, hostId: HostId.VEL, direction, reason, outcome });
   }
 
@@ -327,13 +329,14 @@ const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
 /** By the exit codes of rsync and SSH. */
 const failures: Record<string, string> = {
-  11: "A file could not be written. The disk may be full.",
   12: lostConnection,
   255: lostConnection,
 };
 
-function describeFailure(error: unknown): string {
+function describeFailure(error: unknown, direction: ConnectDirection): string {
   if (error instanceof RsyncError && error.code === unreadableFilesCode)
     return `Some files could not be transferred${error.file ? `, such as "${decodeName(error.file)}"` : ""}.`;
+  if (error instanceof RsyncError && error.code === unwrittenFileCode)
+    return `A file could not be written. The disk ${direction === "push" ? "there" : "of this computer"} may be full.`;
   return failures[String((error as { code?: unknown }).code)] ?? describeReason(error);
 }

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync 
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { getTransferFile } from "./databaseCommands.ts";
 import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
@@ -130,6 +131,11 @@ test.each<[string, () => unknown, string]>([
   expect(connected.banners.at(-1)!.message).toContain(reason);
   expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
   expect(listPrivateFiles().join()).not.toContain("autoload");
+});
+
+test("when a file can't be written, people read whose disk may be full", () => {
+  pushes.errorHandler(new RsyncError(11, undefined, ""), connected.site);
+  expect(connected.banners.at(-1)!.message).toContain("The disk there may be full.");
 });
 
 test("a push that fails takes nothing that the environment got during the upload", async () => {
