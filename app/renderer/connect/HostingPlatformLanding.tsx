@@ -8,7 +8,7 @@ import cards from "../_components/lists/cards.module.css";
 import { SiteInfoInnerPane } from "../_components/text/SiteInfoInnerPane.tsx";
 import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
-import { ConnectAnimation } from "./ConnectAnimation.tsx";
+import { ConnectAnimation } from "../_components/feedback/ConnectAnimation.tsx";
 import { HeroCard } from "./HeroCard.tsx";
 import styles from "./HostingPlatformLanding.module.css";
 

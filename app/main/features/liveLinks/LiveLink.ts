@@ -2,7 +2,7 @@ import { describeReason } from "../../../node/describeReason.ts";
 import type { LiveLinkState } from "../../../shared/types/LiveLink.ts";
 import { ConnectionRefusedError } from "./ConnectionRefusedError.ts";
 import type { Tunnel } from "./openTunnel.ts";
-import { unlessAborted } from "./unlessAborted.ts";
+import { unlessAborted } from "../../../node/unlessAborted.ts";
 
 /** An open way from a public address to a site. */
 export interface Connection {

@@ -9,7 +9,7 @@ import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { type Connection, LiveLink, LocalSiteError } from "./LiveLink.ts";
 import type { LiveLinksMuPluginService } from "./LiveLinksMuPluginService.ts";
-import { unlessAborted } from "./unlessAborted.ts";
+import { unlessAborted } from "../../../node/unlessAborted.ts";
 
 type Collaborators = Pick<
   SitesFloor & AccountsFloor,

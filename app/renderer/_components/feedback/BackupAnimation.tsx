@@ -1,4 +1,4 @@
-import styles from "./BackupAnimation.module.css";
+import styles from "./siteAnimations.module.css";
 
 /** Shows a site going up to the cloud piece by piece, in an endless loop. */
 export function BackupAnimation({ "aria-label": label }: { "aria-label": string }) {

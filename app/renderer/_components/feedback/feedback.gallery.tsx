@@ -6,6 +6,7 @@ import { TextButton } from "../buttons/TextButton.tsx";
 import { TextButtonExternal } from "../buttons/TextButtonExternal.tsx";
 import { CircleInfoIcon } from "../icons/icons.tsx";
 import { BackupAnimation } from "./BackupAnimation.tsx";
+import { ConnectAnimation } from "./ConnectAnimation.tsx";
 import { Banner } from "./Banner.tsx";
 import { BannerCarousel } from "./BannerCarousel.tsx";
 import { BigLoader } from "./BigLoader.tsx";
@@ -227,4 +228,5 @@ export const examples: GalleryExample[] = [
     name: "BackupAnimation",
     render: () => <BackupAnimation aria-label="Back up your Orvel sites to the cloud animation" />,
   },
+  { name: "ConnectAnimation", render: () => <ConnectAnimation /> },
 ];

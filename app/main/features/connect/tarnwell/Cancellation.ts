@@ -1,3 +1,4 @@
+import { unlessAborted } from "../../../../node/unlessAborted.ts";
 import type { DesktopShell } from "../../../../shell/shell.ts";
 
 /** Hears when a push or pull is cancelled, until it is disposed of. From then on there is no way back. */
@@ -20,16 +21,7 @@ export class Cancellation {
 
   /** For work that changes nothing here: after a cancel, nobody waits for it, be the platform as slow as it may. */
   async unlessCancelled<Result>(work: Promise<Result>): Promise<Result> {
-    const { signal } = this;
-    const { promise: cancelled, reject } = Promise.withResolvers<never>();
-    const end = () => reject(signal.reason as Error);
-    signal.addEventListener("abort", end);
-    if (signal.aborted) end();
-    try {
-      return await Promise.race([work, cancelled]);
-    } finally {
-      signal.removeEventListener("abort", end);
-    }
+    return await unlessAborted(work, this.signal);
   }
 
   [Symbol.dispose](): void {

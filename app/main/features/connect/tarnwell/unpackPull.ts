@@ -2,8 +2,9 @@ import { lstatSync, mkdirSync, rmSync, symlinkSync } from "node:fs";
 import { dirname, isAbsolute, posix } from "node:path";
 import { flattenSymlinkTarget } from "../../../../node/flattenSymlinkTarget.ts";
 import type { Logger } from "../../../../shared/logging.ts";
-import { openTar, readBody, readTarName } from "../../../sites/importers/archives/readTar.ts";
+import { openTar } from "../../../sites/importers/archives/readTar.ts";
 import { resolveInside } from "../../../sites/importers/archives/resolveInside.ts";
+import { unpackEntries } from "../../../sites/importers/archives/unpackEntries.ts";
 import { UnpackFolder } from "../../../sites/importers/archives/UnpackFolder.ts";
 
 /**
@@ -15,14 +16,7 @@ export async function unpackPull(source: AsyncIterable<Uint8Array>, folder: stri
   const target = new UnpackFolder(folder, logger);
   const links = new Map<string, string>();
   const archive = await openTar(source, { requiresEnd: true });
-  for await (const entry of archive) {
-    const name = readTarName(entry);
-    const { type, mode = 0, mtime: modified, linkpath = "" } = entry;
-    if (type === "Directory") target.addFolder(name, mode);
-    else if (type === "SymbolicLink") links.set(name, linkpath);
-    else if (type === "Link") target.addCopy(name, linkpath);
-    else if (type.endsWith("File")) await target.addFile(name, { mode, modified }, readBody(archive, entry));
-  }
+  await unpackEntries(archive, target, (name, text) => links.set(name, text));
   target.finish();
   // Now no file can be written through one. With the deepest ones first, no link can lie on the way to another either.
   for (const [name, text] of [...links].toSorted(([one], [other]) => countFolders(other) - countFolders(one))) {

@@ -4,7 +4,8 @@ import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import { ZipReader } from "../../siteArchive/ZipReader.ts";
 import { findArchiveKind } from "./archiveKind.ts";
-import { openTar, readBody, readTarName } from "./readTar.ts";
+import { openTar } from "./readTar.ts";
+import { unpackEntries } from "./unpackEntries.ts";
 import { UnpackFolder } from "./UnpackFolder.ts";
 
 type Progress = Pick<SiteMessage, "progress" | "progressText" | "downloaded" | "itemSize">;
@@ -76,15 +77,7 @@ async function unpackTar(
     showProgress({ downloaded: toMegabytes(read), itemSize: toMegabytes(size), progress: (read / size) * 100 });
   };
   const archive = await openTar(archivePath, { onRead });
-  for await (const entry of archive) {
-    const name = readTarName(entry);
-    const { type, mode = 0, mtime: modified, linkpath = "" } = entry;
-    if (type === "Directory") target.addFolder(name, mode);
-    else if (type === "SymbolicLink") target.addLink(name, linkpath);
-    else if (type === "Link") target.addCopy(name, linkpath);
-    // Anything else is a device or the like, which no site needs.
-    else if (type.endsWith("File")) await target.addFile(name, { mode, modified }, readBody(archive, entry));
-  }
+  await unpackEntries(archive, target, (name, text) => target.addLink(name, text));
 }
 
 async function requireSpace(folder: string, size: number): Promise<void> {

@@ -1,4 +1,4 @@
-import styles from "./ConnectAnimation.module.css";
+import styles from "./siteAnimations.module.css";
 
 /** Shows a site going to a hosting platform piece by piece, in an endless loop. */
 export function ConnectAnimation() {
@@ -22,7 +22,7 @@ export function ConnectAnimation() {
         <circle key={y} className={styles.server} cx="177" cy={y} r="4" />
       ))}
       {[0, 1, 2].map((piece) => (
-        <rect key={piece} className={styles.piece} x="127" y="85" width="10" height="14" rx="4" />
+        <rect key={piece} className={styles.piece} data-way="across" x="127" y="85" width="10" height="14" rx="4" />
       ))}
     </svg>
   );
