@@ -219,6 +219,7 @@ test(
     const { query } = await reachDatabase(orvel, await readSite());
     const readHome = () => query("SELECT option_value FROM wp_options WHERE option_name = 'home'");
     await expect.poll(readHome, { timeout: 30_000 }).toBe(`http://localhost:${httpPort}`);
-    await expect.poll(() => page.getByRole("alert").count()).toBe(0);
+    // On a busy machine, the checks behind the banners take longer than the second that is usual here.
+    await expect.poll(() => page.getByRole("alert").allTextContents(), { timeout: 15_000 }).toEqual([]);
   },
 );
