@@ -7,12 +7,11 @@ import styles from "./EmptyPage.module.css";
 interface EmptyPageProps {
   icon: LucideIcon;
   title: string;
-  text?: string;
+  text: string;
 }
 
-/** A page with only a message. By default, the message says that this screen comes with a later version. */
-export function EmptyPage(props: EmptyPageProps) {
-  const { icon: Picture, title, text = "This part of Orvel comes with a later version." } = props;
+/** A page with only a message. */
+export function EmptyPage({ icon: Picture, title, text }: EmptyPageProps) {
   return (
     <main className={styles.page}>
       <EmptyArea border={false} fadeIn>

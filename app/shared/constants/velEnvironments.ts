@@ -4,4 +4,3 @@ export const VelEnvironmentEnum = {
   Staging: "staging",
   Development: "development",
 } as const;
-export type VelEnvironment = (typeof VelEnvironmentEnum)[keyof typeof VelEnvironmentEnum];

@@ -1,5 +1,4 @@
 import type { OAuthTokens } from "../../main/platform/signIn/OAuthClient.ts";
-import type { StorageProvider } from "../constants/backup.ts";
 import type { ProfileType } from "../constants/profileTypes.ts";
 import type { DropboxAccount, GoogleDriveAccount } from "../types/CloudStorageAccount.ts";
 import type { HubUser } from "../types/HubUser.ts";
@@ -13,7 +12,7 @@ export interface CachedProfiles extends Record<ProfileType, unknown> {
   hub: HubUser[];
 }
 
-/** Events about accounts on the hosting platforms and on Orvel Hub, and about pushes, pulls and backups. */
+/** Events about accounts on the hosting platforms, on Orvel Hub and at storage providers. */
 export interface AccountEvents {
   /** A link with the credentials for the older hosting platform was opened, maybe by somebody else's page. */
   handleTarnwellAuth: [address: string];
@@ -23,15 +22,6 @@ export interface AccountEvents {
   "tarnwellAPI:flushCredentials": [];
   flushedTarnApiCredentials: [];
   handleVelAuthSuccess: [];
-  /** The answer comes on the reply channel, with `submitted` and `password`. */
-  "backup:requestPassword": [
-    request: { provider: StorageProvider; ownerEmail?: string; loadingTitle?: string },
-    replyChannel?: string | null,
-  ];
-  "backup:closePasswordModal": [];
-  [cancelPull: `pullService.cancel.${string}`]: [];
-  [cancelPush: `ConnectV2.push.${string}.cancel`]: [];
-  [cancelManifest: `manifestService.${string}.cancel`]: [];
   /** Lets the user sign in in the browser. If that fails, the main process shows the reason in a toast. */
   "orvelHubOauth:authenticate": [];
   /** Somebody has signed in, maybe with another account than before. */
@@ -87,11 +77,4 @@ export interface AccountRequests {
   "googleDrive:disconnectAccount": (accountId: string) => void;
   "googleDrive:disconnectAll": () => void;
   "googleDrive:getAccounts": () => GoogleDriveAccount[];
-}
-
-/** Synchronous reads about these accounts. The main window has the hub's profile from the beginning, as `hubUser`. */
-export interface AccountReads {
-  "workspaceCacheService:getProfiles": <Type extends ProfileType>(type: Type) => CachedProfiles[Type] | undefined;
-  /** Returns the picture as a data URL, if the one from this address is there. */
-  "WorkspaceCacheService:getAvatar": (userName: string, address: string) => string | null;
 }

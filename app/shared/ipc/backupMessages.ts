@@ -22,6 +22,16 @@ interface SiteRepositories extends StorageAccount {
   orvelBackupRepoId?: string | undefined;
 }
 
+/** Questions to the user about backups. */
+export interface BackupEvents {
+  /** The answer comes on the reply channel, with `submitted` and `password`. */
+  "backup:requestPassword": [
+    request: { provider: StorageProvider; ownerEmail?: string; loadingTitle?: string },
+    replyChannel?: string | null,
+  ];
+  "backup:closePasswordModal": [];
+}
+
 /**
  * Requests about backups. They fail with "Backup password entry cancelled" when the user doesn't give the password that is
  * needed. Those about a site show how it is doing. Creating, restoring and downloading also tell the outcome.

@@ -8,13 +8,16 @@ import type { ConnectDirection, TarnwellSiteEnvironment } from "../constants/con
 export interface ConnectEvents {
   /** The history of some site has a new entry. */
   "connectHistoryService:newEventAdded": [];
+  [cancelPull: `pullService.cancel.${string}`]: [];
+  [cancelPush: `ConnectV2.push.${string}.cancel`]: [];
+  [cancelManifest: `manifestService.${string}.cancel`]: [];
 }
 
 /** Requests from windows to push and pull sites, and about what was pushed and pulled before. */
 export interface ConnectRequests {
   /** The newest comes first. */
   "connectHistoryService:getEvents": (siteId: string) => ConnectHistoryEvent[];
-  /** For pushes and pulls that have succeeded. */
+  /** For transfers by add-ons. The main process makes the entries of Orvel's own pushes and pulls. */
   "connectHistoryService:saveEvent": (siteId: string, event: ConnectHistoryEvent) => void;
   "connectHistoryService:deleteEventsForSite": (siteId: string) => void;
   /** Whether `rsync` can transfer chosen files. Fails if there is none. */
@@ -44,8 +47,7 @@ export interface ConnectRequests {
     dbOnly?: boolean,
   ) => ConnectManifestReply;
   /**
-   * Pushes and pulls with the older hosting platform. People are told how they end, and the history gets its entry: windows
-   * have nothing to do afterwards. Each answers when all has ended, with whether it has worked.
+   * Pushes and pulls with the older hosting platform. They end like those above, and the history always gets its entry.
    */
   "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => boolean;
   "pullService:pull": (request: TarnwellDezorOzizArgs) => boolean;

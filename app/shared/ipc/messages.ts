@@ -1,8 +1,7 @@
-import type { AppState } from "../types/AppState.ts";
-import type { AccountEvents, AccountReads, AccountRequests } from "./accountMessages.ts";
+import type { AccountEvents, AccountRequests } from "./accountMessages.ts";
 import type { AddonEvents } from "./addonMessages.ts";
 import type { AppEvents, AppRequests } from "./appMessages.ts";
-import type { BackupRequests } from "./backupMessages.ts";
+import type { BackupEvents, BackupRequests } from "./backupMessages.ts";
 import type { ConnectEvents, ConnectRequests } from "./connectMessages.ts";
 import type { HostingEvents, HostingRequests } from "./hostingMessages.ts";
 import type { LiveLinkEvents, LiveLinkRequests } from "./liveLinkMessages.ts";
@@ -10,8 +9,7 @@ import type { SiteCommands, SiteNews, SiteRequests } from "./siteMessages.ts";
 import type { WindowEvents } from "./windowMessages.ts";
 
 // All messages between windows and the main process, by channel. Both sides take their types from here, and add-ons can
-// extend these interfaces with their own channels. If the service behind a channel doesn't exist yet, the arguments are
-// `unknown`.
+// extend these interfaces with their own channels.
 
 /** Events, which have no answer, with their arguments. */
 export interface IpcEvents
@@ -22,6 +20,7 @@ export interface IpcEvents
     AccountEvents,
     AppEvents,
     AddonEvents,
+    BackupEvents,
     ConnectEvents,
     HostingEvents,
     LiveLinkEvents {}
@@ -36,11 +35,6 @@ export interface IpcRequests
     ConnectRequests,
     HostingRequests,
     LiveLinkRequests {}
-
-/** Synchronous reads. The window is blocked until the answer arrives, so there are only a few. */
-export interface IpcReads extends AccountReads {
-  "appStateService:getState": () => AppState;
-}
 
 /**
  * The arguments of a declared channel. A name that is only known at run time, such as an add-on's or a reply channel,

@@ -7,8 +7,6 @@ export interface AppState {
   siteStatuses: Record<string, SiteStatus>;
   /** Site ids in the order of their selection. */
   selectedSites: string[];
-  /** The site registry as JSON, once the main window has sent it. */
-  sites?: Record<string, unknown>;
   /** All add-ons that were found, enabled or not. */
   addons: AddonRecord[];
   enabledAddons: Record<string, true>;

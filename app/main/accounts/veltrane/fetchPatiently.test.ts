@@ -40,7 +40,13 @@ test.each([
   ["a server error", "GET", { status: 502 }, 200, 3],
   ["a server error", "POST", { status: 502 }, 502, 1],
   ["an answer that was cut off", "GET", "cut", 200, 3],
-  ["an answer that was cut off", "POST", "cut", "Veltrane gave no answer: other side closed", 1],
+  [
+    "an answer that was cut off",
+    "POST",
+    "cut",
+    "Veltrane gave no answer: The connection was lost (other side closed)",
+    1,
+  ],
   // The first of them has deleted the site, so the others don't find it.
   ["an answer that was cut off", "DELETE", "cut", 204, 3],
 ] as const)(

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, readFile, rm } from "node:fs/promises";
 import { delimiter, join, resolve } from "node:path";
+import { trackTask } from "../../../shared/analytics/trackTask.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { escapeDoubleQuoted } from "../../../node/commands/escapeDoubleQuoted.ts";
@@ -77,16 +78,8 @@ export class CliInstaller {
   }
 
   async #track(event: string, change: (installPath: string) => Promise<void>): Promise<CliInstallInfo> {
-    const track = this.#services.analyticsV2.trackEventWithStatus(event);
-    track("start");
-    try {
-      await change(this.getInfo().installPath);
-      track("success");
-      return this.getInfo();
-    } catch (error) {
-      track("failure");
-      throw error;
-    }
+    await trackTask(this.#services.analyticsV2, event, {}, () => change(this.getInfo().installPath));
+    return this.getInfo();
   }
 
   /**

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { trackTask } from "../../../shared/analytics/trackTask.ts";
 import { type OrvelSettings, readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { findFreeName } from "../../../shared/helpers/findFreeName.ts";
@@ -125,16 +126,9 @@ export class CloneSiteService {
     return copy;
   }
 
-  async #fill(source: Site, copy: Site): Promise<void> {
-    const track = this.#services.analyticsV2.trackEventWithStatus("v2_site_clone", describeForAnalytics(copy));
-    track("start");
-    try {
-      await this.#copyContent(source, copy);
-      track("success");
-    } catch (error) {
-      track("failure");
-      throw error;
-    }
+  #fill(source: Site, copy: Site): Promise<void> {
+    const { analyticsV2 } = this.#services;
+    return trackTask(analyticsV2, "v2_site_clone", describeForAnalytics(copy), () => this.#copyContent(source, copy));
   }
 
   async #copyContent(source: Site, copy: Site): Promise<void> {

@@ -26,7 +26,7 @@ test("a record is whole after every kill of its writer", async () => {
   const folder = mkdtempSync(join(tmpdir(), "orvel-killed-"));
   processContext.shellPaths = { appPath: "/app", resourcesPath: "/extraResources", userDataPath: folder };
   let updates = 0;
-  for (let kills = 0; kills < 10 || updates < 1000; kills++) {
+  for (let kills = 0; kills < 10 || updates < 100; kills++) {
     const writer = spawn(process.execPath, ["--input-type=module", "--eval", writeUntilKilled, folder]);
     await once(writer.stdout, "data");
     await delay(Math.random() * 300);

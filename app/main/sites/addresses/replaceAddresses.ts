@@ -12,7 +12,7 @@ export async function replaceAddresses(
   flags: string[] = [],
 ): Promise<void> {
   const { oldHost, newHost, desiredProtocol } = move;
-  // They spare the domains of others, and what has moved already. WP-CLI is slow with them.
+  // Patterns spare the domains of others, and what has moved already. But WP-CLI is slow with them.
   const needsPatterns = hasLongerDomains || (desiredProtocol === "https" && newHost.startsWith(oldHost));
   for (const form of forms) {
     const [oldURL, newURL] = formatAddresses(form, move);

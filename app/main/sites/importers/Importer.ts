@@ -26,6 +26,7 @@ import { finishUnlessCancelled } from "./finishUnlessCancelled.ts";
 import { moveToOwnDomain } from "./moveToOwnDomain.ts";
 import { ImportExtractionError, ImportInstallSiteError, ImportProvisionError } from "./importErrors.ts";
 import type { ImporterServices, ImporterSettings } from "./importers.ts";
+import { serverFiles } from "./serverFiles.ts";
 import type { UnpackJob, UnpackResult } from "./archives/unpackArchiveWorker.ts";
 import { WordPressUtils } from "./WordPressUtils.ts";
 
@@ -35,19 +36,6 @@ export const userFacingProvisionErrorMessage =
   "Errors while provisioning site. Please review the Orvel Log for more details";
 
 const workerPath = fileURLToPath(new URL("./archives/unpackArchiveWorker.ts", import.meta.url));
-
-/** What breaks sites on another server: absolute paths of the old one, caches, and plugins of hosting platforms. */
-export const junk = [
-  ".user.ini",
-  ...["cache", "advanced-cache.php", "object-cache.php", "upgrade"].map((name) => join("wp-content", name)),
-  ...[
-    "mu-plugin.php",
-    "veltrane-common",
-    "vel-wp-sign-on-plugin",
-    "vel-wp-sign-on-plugin.php",
-    "veltrane-security-auditor.php",
-  ].map((name) => join("wp-content", "mu-plugins", name)),
-];
 
 /** Turns an archive into a site. The subclasses know the kinds of archives. */
 export abstract class Importer {
@@ -259,7 +247,7 @@ export abstract class Importer {
 
   async removeJunk(): Promise<void> {
     const { webRoot } = this.site.paths;
-    await Promise.all(junk.map((path) => rm(join(webRoot, path), { recursive: true, force: true })));
+    await Promise.all(serverFiles.map((path) => rm(join(webRoot, path), { recursive: true, force: true })));
   }
 
   async provision(): Promise<void> {
@@ -376,7 +364,7 @@ export abstract class Importer {
 
   async #moveToDomain(): Promise<void> {
     const stopServers = () => this.services.siteProcessManager.stop(this.site, {});
-    await finishUnlessCancelled(this.changeDomain(), this.#siteSignal, stopServers);
+    await finishUnlessCancelled(this.changeDomain(), this.siteSignal, stopServers);
   }
 
   /** Even at its old domain, the site works. Its next start tries once more to move it. */
@@ -404,12 +392,12 @@ export abstract class Importer {
   /** Replaces the database by what these files hold, or else all in the site's folder for them. */
   async importSQLMysqlSource(sqlFiles?: string[]): Promise<void> {
     const { logger, site } = this;
-    const dumpImport = new DumpImport(this.services, { logger, site, signal: this.#siteSignal });
+    const dumpImport = new DumpImport(this.services, { logger, site, signal: this.siteSignal });
     await dumpImport.run(sqlFiles ?? (await this.listSQLFiles()));
   }
 
   /** An existing site goes on, whether somebody cancels or not. */
-  get #siteSignal(): AbortSignal | undefined {
+  protected get siteSignal(): AbortSignal | undefined {
     return this.existingSite ? undefined : this.#cancellation.signal;
   }
 

@@ -120,7 +120,7 @@ export class RouterServer {
     }
     if (server === this.#process) {
       this.#logger.warn("The router does not answer.");
-      // Of its end the process tells by itself.
+      // A process that has ended tells so by itself.
       if (!server.errored) this.#listeners.onTrouble(this.#conflict);
     }
     return false;

@@ -11,7 +11,7 @@ import { getDrawerPath } from "../connect/useConnectDrawer.ts";
 export async function pullFirstTime($site: SiteStore, { $remoteSites }: ConnectStore): Promise<void> {
   const { hostAdapter, $user } = $site.$connect;
   if (!hostAdapter || !$user) {
-    // There, people can sign in.
+    // In the drawer, people can sign in.
     orvelHistory.push(getDrawerPath(`/main/site-info/${$site.id}`, ConnectDirection.PULL));
     return;
   }

@@ -34,7 +34,7 @@ const WAIT_LIMIT_MS = 5 * 60_000;
 /** Pushes or pulls as soon as the site runs. Never fails: people learn on the site's page how it has ended. */
 export async function startTransfer(transfer: Transfer, waitLimitMs = WAIT_LIMIT_MS): Promise<void> {
   const { $site, hostAdapter, direction, connection } = transfer;
-  // Those of the last transfer would seem to be about this one.
+  // The banners of the last transfer would seem to be about this one.
   sendIPCEvent("clearConnectBanners", $site.id);
   try {
     await waitWith($site.id, { hostId: hostAdapter.id, direction }, async () => {

@@ -10,7 +10,7 @@ import type {
 } from "../../../../shared/types/ConnectManifest.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import type { ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
-import { junk } from "../../../sites/importers/Importer.ts";
+import { serverFiles } from "../../../sites/importers/serverFiles.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
@@ -35,7 +35,7 @@ interface Comparison {
 
 const nothing: ConnectManifestIndex = { free: null, files: [] };
 /** Each server has its own. A site that is pulled without them must not delete them on the platform with its next push. */
-const serverFiles = junk.map((path) => `./${path.replaceAll(sep, "/")}`);
+const serverPaths = serverFiles.map((path) => `./${path.replaceAll(sep, "/")}`);
 
 /** Finds out how a local site and one on the older hosting platform differ, and has the platform prepare for a transfer. */
 export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
@@ -88,7 +88,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
           siteQueue.run(siteId, () => this.#listLocalFiles(site, isPull)).then(leaveOutServerFiles),
         ]);
     signal?.throwIfAborted();
-    // It would delete everything here.
+    // An empty list would delete everything here.
     if (isPull && !dbOnly && remoteIndex.files.length === 0) throw new Error("Tarnwell lists no files of this site.");
     const syncInstructions = isPull
       ? this._processIndexes(remoteIndex, leaveOutLinkedFolders(localIndex, remoteIndex, site.paths.webRoot), fullSync)
@@ -129,7 +129,7 @@ export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
 }
 
 function leaveOutServerFiles({ files, ...index }: ConnectManifestIndex): ConnectManifestIndex {
-  const isOfServer = (path: string) => serverFiles.some((file) => path === file || path.startsWith(`${file}/`));
+  const isOfServer = (path: string) => serverPaths.some((file) => path === file || path.startsWith(`${file}/`));
   return { ...index, files: files.filter(({ path }) => !isOfServer(path)) };
 }
 

@@ -68,7 +68,7 @@ export class PulledContent {
       if (found?.isDirectory()) folders.push(place);
       else if (found) unlinkSync(place);
     }
-    // Those that lie in others come after them in the list.
+    // The list names outer folders first, but they can only go after those in them.
     for (const folder of folders.toReversed()) {
       try {
         rmdirSync(folder);
@@ -98,7 +98,7 @@ export class PulledContent {
       this.#makeFolder(dirname(place));
       await moveOrCopy(source, place);
     }
-    // It may lead from folders that were the site's own to others.
+    // The new link may lie on the way to a folder that was the site's own.
     if (found.isSymbolicLink()) this.#ownFolders.clear();
   }
 

@@ -37,7 +37,7 @@ export function planTransfer({
       [...removed].filter((path) => !emptied.has(path)),
       ["--delete-missing-args"],
     ),
-    // Of these folders, only empty ones are left to go. Files that nobody has ticked keep theirs.
+    // Ticked folders go last, and only if they are empty by then. Files that nobody has ticked keep theirs.
     ...createStep(
       folders,
       ["--delete-missing-args", "--delete"],
@@ -51,7 +51,7 @@ export function planTransfer({
 function createStep(paths: string[], args: string[], rules: string[] = []): TransferStep[] {
   if (paths.length === 0) return [];
   const fileList = encodeList(paths.map((path) => `./${path}`));
-  // Of a listed folder, only what is listed too.
+  // A listed folder brings only those of its files that are listed too.
   return [{ args: [...args, "--no-recursive", "--dirs", "--from0"], fileList, rules: encodeList(rules) }];
 }
 
@@ -65,4 +65,4 @@ function cleanPath(file: string): string[] {
 }
 
 /** Backslashes count as themselves in a pattern without wildcards. */
-const toPattern = (path: string) => (/[*?[]/.test(path) ? path.replace(/[*?[\\]/g, String.raw`\$&`) : path);
+export const toPattern = (path: string) => (/[*?[]/.test(path) ? path.replace(/[*?[\\]/g, String.raw`\$&`) : path);
