@@ -313,46 +313,32 @@ test("the older hosting platform gets what is asked for, and connects a site at 
   const adapter = remoteSite.$hostAdapter;
   const $site = $sites.getSiteStoreBySiteId("shop")!;
   const options = { $site, remoteSite, connectEnvironment: "staging", includeDatabase: false } as const;
-  updateSite.mockClear();
   adapter.pullSiteNew(record("shop"), remoteSite, "production", false);
   await vi.waitFor(() => expect(requests).toHaveLength(1));
-  const connection = { hostId: "tarnwell", userId: "ann", accountId: "ann", remoteSiteId: "12" };
-  const hostConnections = [{ ...connection, remoteSiteEnv: "production" }];
-  expect(updateSite.mock.calls).toEqual([["shop", { hostConnections }]]);
   adapter.pushSite(options);
   adapter.pullDb(options);
   await vi.waitFor(() => expect(requests).toHaveLength(3));
   const files = { add: ["./a"], rm: [], ln: [], mkdir: [] };
   adapter.syncFromDezorOziz($site, remoteSite, "push", true, "staging", false, files, "9");
   await vi.waitFor(() => expect(requests).toHaveLength(4));
+  const user = { hostId: "tarnwell", userId: "ann", accountId: "ann" };
+  const connection = { ...user, remoteSiteId: "12", remoteSiteEnv: "production" };
   expect(requests).toMatchObject([
-    ["pullService:pull-to-site", { environment: "production", includeSql: true, requiresProvisioning: true }],
+    [
+      "pullService:pull-to-site",
+      { environment: "production", includeSql: true, requiresProvisioning: true, connection },
+    ],
     ["pushService:push-to-site", { environment: "staging", includeSql: false, fullSync: true }],
     ["pullService:pull-to-site", { includeSql: true, fullSync: false, dbOnly: true }],
     ["pushService:push", { includeSql: true, partialMigrationID: "9", syncInstructions: files }],
   ]);
 });
 
-test.each([
-  ["fails", async () => false, [null]],
-  ["can't be asked for", () => Promise.reject(new Error("No answer.")), [null]],
-  ["works", async () => true, []],
-])("after a pull that %s, a site has the connection that fits its content", async (_end, pull, restored) => {
-  sendIPCEvent("refreshSites", { shop: record("shop") });
-  const $site = stores.$root.$sites.getSiteStoreBySiteId("shop")!;
-  updateSite.mockClear();
-  const connection = { hostId: "vel", remoteSiteId: "3" } as const;
-  await $site.connectFor(connection, pull).catch(() => {});
-  const stored = updateSite.mock.calls.map(([, changes]) => changes.hostConnections);
-  expect(stored).toEqual([[connection], ...restored]);
-});
-
-test("a push sends what was chosen, and enters the history if it has worked", async () => {
+test("a push sends what was chosen, and the name for the history", async () => {
   const { $connect, $sites } = stores.$root;
   sendIPCEvent("refreshSites", { shop: record("shop") });
   const installs = [{ id: "4", name: "jamstg", environment: "staging" as const }];
   const sent = vi.fn<(args: unknown) => boolean>(() => true);
-  const saved = vi.fn<(siteId: string, event: unknown) => void>();
   const told = vi.fn<(banner: unknown) => void>();
   addIpcAsyncListener("capi:getSitesList", () => [{ id: "3", name: "Jam", account: { id: "1" }, installs }]);
   addIpcAsyncListener("capi:getInstall", () => {
@@ -360,7 +346,6 @@ test("a push sends what was chosen, and enters the history if it has worked", as
   });
   addIpcAsyncListener("rsyncMinimumVersionCheck", () => true);
   addIpcAsyncListener("velPushService:push", sent);
-  addIpcAsyncListener("connectHistoryService:saveEvent", saved);
   const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner) => told(banner));
 
   const adapter = $connect.$hostAdapters.getHostAdapter("vel")!;
@@ -374,11 +359,10 @@ test("a push sends what was chosen, and enters the history if it has worked", as
   const options = { $site: $sites.getSiteStoreBySiteId("shop")!, remoteSite: remoteSite! };
   const files = { add: ["./a"], rm: ["./b"], ln: ["./c"], mkdir: ["./d"] };
   adapter.syncFromDezorOziz(options.$site, remoteSite!, "push", false, "staging", false, files, 0);
-  await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
   const place = { localSiteId: "shop", veltraneInstallId: "4", veltranePrimaryDomain: "jam.example" };
   const chosen = { files: ["./a", "./b", "./c", "./d"], isDezorOziz: true, includeSql: false };
-  expect(sent.mock.lastCall![0]).toMatchObject({ ...place, ...chosen, environment: "staging" });
-  expect(saved.mock.lastCall).toMatchObject(["shop", { direction: "push", remoteInstallName: "Jam" }]);
+  expect(sent.mock.lastCall![0]).toMatchObject({ ...place, ...chosen, environment: "staging", remoteSiteName: "Jam" });
 
   sent.mockReturnValueOnce(false);
   adapter.pushDb({ ...options, connectEnvironment: "staging" });
@@ -387,7 +371,7 @@ test("a push sends what was chosen, and enters the history if it has worked", as
   adapter.pushSite({ ...options, connectEnvironment: "production" });
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   expect(told.mock.lastCall![0]).toMatchObject({ id: "pushing-error", message: "Jam has no production environment." });
-  expect([sent.mock.calls.length, saved.mock.calls.length]).toEqual([2, 1]);
+  expect(sent).toHaveBeenCalledTimes(2);
   stopListening();
   $connect.$users.deregisterConnectionForHostUser({ hostId: "vel", userId: "7" });
 });

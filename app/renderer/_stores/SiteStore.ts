@@ -143,19 +143,6 @@ export class SiteStore {
     return changes;
   }
 
-  /** Connects the site for a transfer. If that doesn't work, nobody should push there by mistake what the site still has. */
-  async connectFor(connection: HostConnection, transfer: () => Promise<boolean>): Promise<boolean> {
-    const { hostConnections = null } = this.siteData;
-    let hasWorked = false;
-    try {
-      await this.saveToDisk(this.updateHostConnection(connection));
-      hasWorked = await transfer();
-      return hasWorked;
-    } finally {
-      if (!hasWorked) await this.saveToDisk({ hostConnections });
-    }
-  }
-
   async removeConnectData(save = true): Promise<void> {
     const changes = this.updateHostConnection();
     if (save) await this.saveToDisk(changes);

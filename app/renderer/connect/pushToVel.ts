@@ -3,7 +3,6 @@ import type { InstallReady } from "../../shared/types/InstallReady.ts";
 import { toast } from "../_components/feedback/toast.ts";
 import { capitalize } from "../_helpers/capitalize.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
-import { saveConnectEvent } from "../_stores/connect/saveConnectEvent.ts";
 import { tellFailedTransfer } from "../_stores/connect/tellFailedTransfer.ts";
 import { firstStores } from "../_stores/firstStores.ts";
 
@@ -18,8 +17,7 @@ export async function pushToVel(install: InstallReady): Promise<void> {
     content: `${capitalize(environment)} ${created} created on Veltrane. Starting push...`,
   });
   try {
-    const hasWorked = await ipcAsync("velPushService:push", install);
-    if (hasWorked) await saveConnectEvent(localSiteId, "push", install.environment, veltraneInstallName);
+    await ipcAsync("velPushService:push", { ...install, remoteSiteName: veltraneInstallName });
   } catch (error) {
     tellFailedTransfer(localSiteId, HostId.VEL, "push", error);
   }

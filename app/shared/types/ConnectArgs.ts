@@ -1,8 +1,13 @@
 import type { InstallReady } from "./InstallReady.ts";
+import type { HostConnection } from "./SiteJSON.ts";
 
 /** A push or pull between a local site and an environment on the main hosting platform. */
 export interface ConnectArgs extends InstallReady {
-  /** For a pull: the local site has just been added and doesn't run yet. */
+  /** For a site that was not connected with this remote site before. It keeps the connection only if the transfer works. */
+  connection?: HostConnection;
+  /** Under this name, a transfer that has worked enters the site's history. Who leaves it out has to make that entry. */
+  remoteSiteName?: string;
+  /** For a pull: the local site was made for it, and has run since then. */
   requiresProvisioning?: boolean;
   /** Paths below the site's public folder, such as `./wp-content/index.php`. Without them, everything is transferred. */
   files?: string[];

@@ -73,12 +73,12 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     const request = {
       ...describeTransfer(site, remoteSite, connectEnvironment),
       includeSql: true,
+      // Newer files of another site would get mixed up with the older ones of this one.
+      fullSync: true,
       requiresProvisioning: !isExistingLocalSite,
+      connection: remoteSite.describeConnection(connectEnvironment),
     };
-    const $site = this.#connect.getSiteStore(site);
-    const connection = remoteSite.describeConnection(connectEnvironment);
-    const pull = () => ipcAsync("pullService:pull-to-site", request);
-    void this.#transfer(ConnectDirection.PULL, request, () => $site.connectFor(connection, pull));
+    void this.#transfer(ConnectDirection.PULL, request, () => ipcAsync("pullService:pull-to-site", request));
   }
 
   pullSite(options: TarnwellSiteOptions): void {

@@ -17,7 +17,6 @@ import type { ConnectEnvironment, ConnectHostAdapterConfig, PushPullSiteOptions 
 import { ConnectHostAdapterVelRemoteSite, findInstall } from "./ConnectHostAdapterVelRemoteSite.tsx";
 import type { ConnectStore } from "./ConnectStore.ts";
 import type { ConnectUserStore } from "./ConnectUsersStore.ts";
-import { saveConnectEvent } from "./saveConnectEvent.ts";
 import { tellFailedTransfer } from "./tellFailedTransfer.ts";
 
 type VelSiteOptions = PushPullSiteOptions<ConnectHostAdapterVelRemoteSite>;
@@ -177,13 +176,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
       record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, usage);
       record("start");
       const channel = connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push";
-      const request = () => ipcAsync(channel, describeRequest(transfer, details));
-      const connection = remoteSite.describeConnection(connectEnvironment);
-      const hasWorked = await (transfer.skipHostConnectionUpdate ? request() : $site.connectFor(connection, request));
-      record(hasWorked ? "success" : "failure");
-      if (hasWorked) {
-        await saveConnectEvent($site.id, connectDirection, connectEnvironment, remoteSite.remoteSiteName);
-      }
+      record((await ipcAsync(channel, describeRequest(transfer, details))) ? "success" : "failure");
     } catch (error) {
       record?.("failure");
       tellFailedTransfer($site.id, this.id, connectDirection, error);
@@ -202,6 +195,8 @@ function describeRequest(transfer: VelTransfer, { install, primaryDomain }: Inst
     localSiteId: $site.id,
     requiresProvisioning: transfer.requiresProvisioning ?? false,
     environment: connectEnvironment,
+    remoteSiteName: remoteSite.remoteSiteName,
+    ...(!transfer.skipHostConnectionUpdate && { connection: remoteSite.describeConnection(connectEnvironment) }),
     ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
   };
 }

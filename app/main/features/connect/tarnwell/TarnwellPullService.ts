@@ -15,8 +15,10 @@ import { runWorker } from "../../../platform/workers/runWorker.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireWholeDump } from "../../../sites/siteDatabase/requireWholeDump.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { connectDuring } from "../connectDuring.ts";
 import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
 import { showTransfer } from "../showTransfer.ts";
+import { tellSuccess } from "../tellTransferEnd.ts";
 import { Cancellation } from "./Cancellation.ts";
 import { hasNoFiles } from "../requireContent.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
@@ -24,7 +26,7 @@ import type { DownloadJob } from "./downloadArchiveWorker.ts";
 import { exchangeFile } from "./exchangeFile.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
 import { PulledContent } from "./PulledContent.ts";
-import { tellFailure, tellSuccess } from "./tellEnd.ts";
+import { tellFailure } from "./tellEnd.ts";
 
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
@@ -41,6 +43,7 @@ type Collaborators = Pick<
   | "siteProgress"
   | "siteProvisioner"
   | "tarnwellAPI"
+  | "userData"
 > & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
 
 /** What to pull, and what the platform has prepared for it. */
@@ -75,10 +78,12 @@ export class TarnwellPullService {
     const { connectManifestTarnwell, sendIPCEvent } = this.#services;
     // People have seen the page of a new site already, and may have gone on.
     if (!request.requiresProvisioning) sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
-    return await this.#pull(request, async (site, signal) => {
-      const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
-      return await connectManifestTarnwell.compare(comparison, signal);
-    });
+    const pull = () =>
+      this.#pull(request, async (site, signal) => {
+        const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
+        return await connectManifestTarnwell.compare(comparison, signal);
+      });
+    return await connectDuring(this.#services, request.localSite.id, request.connection, pull);
   }
 
   async #pull(

@@ -1,13 +1,14 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readlink, rm, writeFile } from "node:fs/promises";
 import { hostname, tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, posix } from "node:path";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import type { SiteBanner } from "../../../../shared/types/SiteBanner.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { osPath } from "../../../../node/osPath.ts";
@@ -18,13 +19,15 @@ import { captureException } from "../../../platform/errorReporting/errorReportin
 import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { connectDuring } from "../connectDuring.ts";
+import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
 import { showTransfer } from "../showTransfer.ts";
-import { tellFailedTransfer } from "../tellTransferEnd.ts";
+import { tellFailedTransfer, tellSuccess, tellTransferEnd } from "../tellTransferEnd.ts";
 import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
 import { getInstallHost } from "./installNames.ts";
-import { planTransfer, type TransferStep } from "./planTransfer.ts";
+import { planTransfer, toPattern, type TransferStep } from "./planTransfer.ts";
 import {
   type ConnectFileModification,
   decodeName,
@@ -39,6 +42,7 @@ export type ConnectServices = Pick<
   | "analyticsV2"
   | "capi"
   | "configTemplates"
+  | "desktopShell"
   | "errorHandler"
   | "importSite"
   | "orvelLogger"
@@ -55,7 +59,13 @@ export type ConnectServices = Pick<
   | "sshKey"
   | "userData"
   | "vuzererorServices"
->;
+> & { connectHistory: ConnectHistoryService };
+
+interface ShownTransfer extends Pick<ConnectArgs, "connection"> {
+  steps: () => Promise<void>;
+  /** Says what a failure has left. */
+  describeOutcome: () => string;
+}
 
 interface Transfer {
   connectArgs: ConnectArgs;
@@ -274,19 +284,30 @@ export class VELBaseService {
 
   /**
    * Shows on a site that it is busy until the steps have ended. Answers whether they have worked; if not, people have been
-   * told. `describeOutcome` says what a failure has left.
+   * told.
    */
   protected async transfer(
     site: Site,
     status: SiteStatus,
-    { steps, describeOutcome }: { steps: () => Promise<void>; describeOutcome: () => string },
+    { connection, steps, describeOutcome }: ShownTransfer,
   ): Promise<boolean> {
-    try {
-      await showTransfer(this.services, site, status, steps);
-      return true;
-    } catch (error) {
-      this.errorHandler(error, site, describeOutcome());
-      return false;
+    return await connectDuring(this.services, site.id, connection, async () => {
+      try {
+        await showTransfer(this.services, site, status, steps);
+        return true;
+      } catch (error) {
+        this.errorHandler(error, site, describeOutcome());
+        return false;
+      }
+    });
+  }
+
+  protected tellSuccess({ environment, remoteSiteName }: ConnectArgs, banner: SiteBanner): void {
+    if (remoteSiteName === undefined) {
+      tellTransferEnd(this.services, banner);
+    } else {
+      const event = { direction: this.direction!, environment, remoteInstallName: remoteSiteName };
+      tellSuccess(this.services, this.logger, { ...event, banner });
     }
   }
 

@@ -26,7 +26,8 @@ test("a new site runs before its files arrive", async () => {
   fixture.running.clear();
   const { siteProvisioner } = fixture.services;
   vi.spyOn(siteProvisioner, "provision").mockImplementation(async () => void fixture.running.add("shop"));
-  expect(await pulls.pull({ ...connectArgs, requiresProvisioning: true })).toBe(true);
+  const remoteSiteName = "Harbour Bakery";
+  expect(await pulls.pull({ ...connectArgs, requiresProvisioning: true, remoteSiteName })).toBe(true);
   expect(fixture.news.filter((news, index, all) => news !== all[index - 1])).toEqual([
     "shop pulling",
     "shop pulling_provisioning",
@@ -39,6 +40,10 @@ test("a new site runs before its files arrive", async () => {
   const message = "harbourbakery has been successfully pulled from Veltrane.";
   expect(banners).toEqual([{ siteID: "shop", id: "site-pulled", title: "Pull complete!", message }]);
   expect(existsSync(join(site.paths.webRoot, "wp-content/uploads/hours.txt"))).toBe(true);
+  const { environment } = connectArgs;
+  expect(fixture.services.connectHistory.getEvents("shop")).toMatchObject([
+    { direction: "pull", environment, remoteInstallName: remoteSiteName },
+  ]);
 });
 
 test.each([

@@ -10,7 +10,6 @@ import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
 import { hasNoFiles } from "../requireContent.ts";
-import { tellTransferEnd } from "../tellTransferEnd.ts";
 import { createPullCommand, getTransferFile } from "./databaseCommands.ts";
 import { readExportedPrefix } from "./InstallDatabase.ts";
 import { getDefaultDomain } from "./installNames.ts";
@@ -44,6 +43,7 @@ export class VELPullService extends VELBaseService {
     const { localSiteId, requiresProvisioning, veltraneInstallName } = connectArgs;
     const site = findSite(siteData, localSiteId);
     const isDone = await this.transfer(site, "pulling", {
+      connection: connectArgs.connection,
       steps: async () => {
         if (requiresProvisioning) {
           const provision = () => siteProvisioner.provision(site);
@@ -60,7 +60,7 @@ export class VELPullService extends VELBaseService {
     });
     if (!isDone) return false;
     analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from VEL" });
-    tellTransferEnd(this.services, {
+    this.tellSuccess(connectArgs, {
       siteID: site.id,
       id: "site-pulled",
       title: "Pull complete!",

@@ -73,6 +73,7 @@ export class VELPushService extends VELBaseService {
       replacementId: createShortId(),
     };
     const isDone = await this.transfer(site, "pushing_v2", {
+      connection: connectArgs.connection,
       steps: async () => {
         if (!environment) throw new Error("environment is undefined");
         await this.#checkNames(site, connectArgs);
@@ -85,7 +86,7 @@ export class VELPushService extends VELBaseService {
       describeOutcome: () => describeState(this.#unfinished.get(installName) ?? state),
     });
     if (!isDone) return false;
-    tellTransferEnd(this.services, {
+    this.tellSuccess(connectArgs, {
       siteID: site.id,
       id: "site-pushed",
       title: "Push complete!",

@@ -1,0 +1,40 @@
+import type { HostConnection, SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { findSite } from "../../sites/registry/findSite.ts";
+import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
+import type { SitesFloor } from "../../sites/SitesFloor.ts";
+
+type Services = Pick<SitesFloor, "siteData" | "userData">;
+
+/** Connects a site for a transfer. If that doesn't work, nobody should push there by mistake what the site still has. */
+export async function connectDuring(
+  services: Services,
+  siteId: string,
+  connection: HostConnection | undefined,
+  transfer: () => Promise<boolean>,
+): Promise<boolean> {
+  if (!connection) return await transfer();
+  const { siteData } = services;
+  const { hostConnections = null } = findSite(siteData, siteId);
+  return await noteConnections(services).during(siteId, { hostConnections }, async () => {
+    let hasWorked = false;
+    siteData.updateSite(siteId, { hostConnections: [connection] });
+    try {
+      hasWorked = await transfer();
+      return hasWorked;
+    } finally {
+      if (!hasWorked) siteData.updateSite(siteId, { hostConnections });
+    }
+  });
+}
+
+/** Does the same for transfers that the end of the application has cut short. */
+export async function putBackConnections(services: Services): Promise<void> {
+  const notes = noteConnections(services);
+  for (const [siteId, earlier] of Object.entries(notes.list())) {
+    services.siteData.updateSite(siteId, earlier);
+    notes.forget(siteId);
+  }
+}
+
+const noteConnections = (services: Services) =>
+  new UnfinishedWork<Pick<SiteJSON, "hostConnections">>(services, "unfinished-connections");
