@@ -52,6 +52,8 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
 
   const database = await readFile(gateway.getDatabasePath(installName), "utf8");
   expect(database).toContain("'http://harbourbakery.veltrane.example'");
+  // Row by row, the environment would be without its database fifty times as long.
+  expect(database.match(/^INSERT INTO `wp_options`/gm)).toHaveLength(1);
   await writeFile(gateway.getDatabasePath(installName), database.replaceAll("Hello world!", "Hello bakers!"));
   await writeFile(join(remotePath, "menu.txt"), "Spelt and rye");
   const readSite = async () => [

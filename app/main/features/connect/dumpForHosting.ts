@@ -6,18 +6,21 @@ import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
 type Services = Pick<SitesFloor, "configTemplates" | "siteDatabase" | "siteProcessManager" | "vuzererorServices">;
 
-/**
- * Writes the database of a site, whether it runs or not, into a file that the servers of hosting platforms can read.
- * `readMore` can ask the database for more.
- */
+interface HostingDump {
+  file: string;
+  joinsRows?: boolean;
+  /** Can ask the database for more. */
+  readMore: () => Promise<void>;
+}
+
+/** Writes the database of a site, whether it runs or not, into a file that the servers of hosting platforms can read. */
 export async function dumpForHosting(
   services: Services,
   site: Site,
-  file: string,
-  readMore: () => Promise<void> = async () => {},
+  { file, joinsRows = false, readMore }: HostingDump,
 ): Promise<void> {
   const read = async () => {
-    await services.siteDatabase.dump(site, file);
+    await services.siteDatabase.dump(site, file, { joinsRows });
     await readMore();
   };
   if (services.siteProcessManager.hasRunningProcess(site)) await read();

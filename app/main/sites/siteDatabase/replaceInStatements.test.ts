@@ -81,12 +81,18 @@ test("something to replace is found wherever it stands in a large file", async (
   await rm(dirname(path), { recursive: true });
 });
 
-test("a dump of MySQL 8 becomes one for older servers, but what it holds stays", async () => {
+test("a dump of MySQL 8 becomes one for older servers with fewer rights, but what it holds stays", async () => {
   const folder = await mkdtemp(join(tmpdir(), "orvel-collations-"));
   const file = join(folder, "dump.sql");
-  await writeFile(file, `CREATE TABLE a (b text)${lacking}; INSERT INTO a VALUES ('${lacking}\u00ff');`, "latin1");
+  const owner = "DEFINER=`root`@`localhost`";
+  const rows = `INSERT INTO a VALUES ('${lacking} ${owner}\u00ff');`;
+  await writeFile(
+    file,
+    `CREATE TABLE a (b text)${lacking}; ${rows} /*!50013 ${owner} SQL SECURITY DEFINER */`,
+    "latin1",
+  );
   await replaceMySQL8Collations(file);
-  const dump = `CREATE TABLE a (b text) COLLATE=utf8mb4_unicode_520_ci; INSERT INTO a VALUES ('${lacking}\u00ff');`;
+  const dump = `CREATE TABLE a (b text) COLLATE=utf8mb4_unicode_520_ci; ${rows} /*!50013  SQL SECURITY DEFINER */`;
   expect(await readFile(file, "latin1")).toBe(dump);
   await rm(folder, { recursive: true });
 });

@@ -15,14 +15,15 @@ import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
 import { dumpForHosting } from "../dumpForHosting.ts";
 import { requireContent } from "../requireContent.ts";
+import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import { showTransfer } from "../showTransfer.ts";
-import { requireTablePrefix } from "../veltrane/installNames.ts";
+import { tellSuccess } from "../tellTransferEnd.ts";
 import { Cancellation } from "./Cancellation.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
 import { ConnectUploadError } from "./ConnectUploadError.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
 import { renameTablePrefix } from "./renameTablePrefix.ts";
-import { tellFailure, tellSuccess } from "./tellEnd.ts";
+import { tellFailure } from "./tellEnd.ts";
 import type { UploadJob, UploadResult } from "./uploadArchiveWorker.ts";
 import { WordPressVersions } from "./WordPressVersions.ts";
 
@@ -170,13 +171,14 @@ export class TarnwellPushService {
   async _exportDB(site: Site, remoteSite: ResourceSite, file: string): Promise<void> {
     const { siteDatabase } = this.#services;
     const { wordpress } = await remoteSite.get();
-    const newPrefix = requireTablePrefix(wordpress.db_prefix);
+    const newPrefix = requirePlainPrefix(wordpress.db_prefix);
     let oldPrefix = "";
     let prefixes: string[] = [];
-    await dumpForHosting(this.#services, site, file, async () => {
-      oldPrefix = requireTablePrefix(await siteDatabase.getTablePrefix(site));
+    const readMore = async () => {
+      oldPrefix = requirePlainPrefix(await siteDatabase.getTablePrefix(site));
       prefixes = (await siteDatabase.getTablePrefix(site, true, true)) as string[];
-    });
+    };
+    await dumpForHosting(this.#services, site, { file, readMore });
     await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
   }
 

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import {
   createBackupCommand,
   createOutcomeCommand,
@@ -12,7 +13,6 @@ import {
   readTablePrefix,
   type Replacement,
 } from "./databaseCommands.ts";
-import { requireTablePrefix } from "./installNames.ts";
 import type { VELBaseService } from "./VELBaseService.ts";
 
 /** The database has not been replaced. */
@@ -31,7 +31,7 @@ export function readExportedPrefix(output: string): string {
   if (readOutcome(output) === "broken") {
     throw new ReplacementError("An earlier push has left no working database there.", "broken");
   }
-  return requireTablePrefix(readTablePrefix(output));
+  return requirePlainPrefix(readTablePrefix(output));
 }
 
 /** Before each question how a replacement has ended: people may be taking their computer to another network. */

@@ -60,7 +60,7 @@ function expectNewDatabase(): void {
   expect(database).toContain("('siteurl','http://harbourbakery.veltrane.example')");
   expect(database).toContain(String.raw`s:42:\"http://harbourbakery.veltrane.example/rye/\"`);
   expect(database).toContain(String.raw`http:\\/\\/harbourbakery.veltrane.example\\/rye`);
-  expect(database).not.toContain("shop.local");
+  expect(database).not.toMatch(/\w+\.local/);
 }
 
 test("the database of an environment is replaced, moves to its domain, and is kept in a file there", async () => {
@@ -81,6 +81,16 @@ test("the database of an environment is replaced, moves to its domain, and is ke
   // Nothing of the dump is left here either.
   expect(readdirSync(connected.site.longPath)).toEqual(["app"]);
   expect(connected.fixture.services.userData.get("unfinished-pushes")).toBeUndefined();
+});
+
+test("a WordPress that is still at another host moves too", async () => {
+  connected.useDump(dump("wp_", 1).replaceAll("shop.local", "blog.local"));
+  const { siteDatabase } = connected.fixture.services;
+  vi.spyOn(siteDatabase, "runQuery").mockImplementation(async (_site, query) =>
+    query.includes("siteurl") ? "http://blog.local\nhttp://blog.local" : Array(9).fill("1").join("\t"),
+  );
+  expect(await push()).toBe(true);
+  expectNewDatabase();
 });
 
 /** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. Then a minute passes. */

@@ -7,12 +7,13 @@ import { createShortId } from "../../../../node/createShortId.ts";
 import { findAddresses } from "../../../sites/addresses/findAddresses.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
+import { quoteName } from "../../../sites/siteDatabase/quoteSql.ts";
 import { dumpForHosting } from "../dumpForHosting.ts";
 import { requireContent } from "../requireContent.ts";
-import { tellTransferEnd } from "../tellTransferEnd.ts";
+import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import { getTransferFile, type Outcome } from "./databaseCommands.ts";
 import { InstallDatabase, ReplacementError } from "./InstallDatabase.ts";
-import { getDefaultDomain, requireHost, requireInstallName, requireTablePrefix } from "./installNames.ts";
+import { getDefaultDomain, requireHost, requireInstallName } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** What a push has done to the environment so far. */
@@ -156,8 +157,10 @@ export class VELPushService extends VELBaseService {
         throw error;
       });
       if (prefix && prefix !== oldPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
-      const address = { old: `//${site.host}`, new: `//${veltranePrimaryDomain || getDefaultDomain(installName)}` };
-      const addresses = dump.hasEscapedAddresses ? [address, escapeSlashes(address)] : [address];
+      const newAddress = `//${veltranePrimaryDomain || getDefaultDomain(installName)}`;
+      const addresses = dump.addresses.map((old) => {
+        return { old, new: old.includes("\\") ? escapeSlashes(newAddress) : newAddress };
+      });
       setState({ database: "unknown" });
       await database.replace({ dumpSizeBytes: dump.sizeBytes, prefix, addresses });
     });
@@ -241,14 +244,34 @@ export class VELPushService extends VELBaseService {
     }
   }
 
-  async #dump(site: Site, file: string): Promise<{ sizeBytes: number; hasEscapedAddresses: boolean }> {
+  /** Also gives all texts in the dump that an address of the site can begin with, without its protocol. */
+  async #dump(site: Site, file: string): Promise<{ sizeBytes: number; addresses: string[] }> {
     this.logger.info(`Dumping local database to ${file}`);
-    let hasEscapedAddresses = false;
-    await dumpForHosting(this.services, site, file, async () => {
-      const { forms } = await findAddresses(this.services.siteDatabase, site, site.host);
-      hasEscapedAddresses = forms.some(({ start }) => start.includes("\\"));
-    });
-    return { sizeBytes: (await stat(file)).size, hasEscapedAddresses };
+    const addresses: string[] = [];
+    const readMore = async () => {
+      for (const host of await this.#listHosts(site)) {
+        const { forms } = await findAddresses(this.services.siteDatabase, site, host);
+        addresses.push(`//${host}`);
+        if (forms.some(({ start }) => start.includes("\\"))) addresses.push(escapeSlashes(`//${host}`));
+      }
+    };
+    // The environment has no database until it has read this.
+    await dumpForHosting(this.services, site, { file, joinsRows: true, readMore });
+    return { sizeBytes: (await stat(file)).size, addresses };
+  }
+
+  /**
+   * WordPress may still be at another host, for example after a change of the router's mode. Visitors of the environment would
+   * be sent there.
+   */
+  async #listHosts(site: Site): Promise<string[]> {
+    const { siteDatabase } = this.services;
+    const table = quoteName(`${await siteDatabase.getTablePrefix(site)}options`);
+    const query = `SELECT option_value FROM ${table} WHERE option_name IN ('home', 'siteurl')`;
+    const stored = (await siteDatabase.runQuery(site, query)).split("\n").map((address) => URL.parse(address)?.host);
+    const hosts = new Set([site.host, ...stored.filter((host) => host !== undefined).map(requireHost)]);
+    // One of them may be the beginning of another one, which has a port.
+    return [...hosts].toSorted((one, other) => other.length - one.length);
   }
 
   /** Gives nothing if it can't be read. Then the environment keeps its own, and people are told. */
@@ -268,15 +291,12 @@ export class VELPushService extends VELBaseService {
       });
       return undefined;
     }
-    return prefix && requireTablePrefix(prefix);
+    return prefix && requirePlainPrefix(prefix);
   }
 }
 
 /** The texts of page builders have a backslash before each slash. */
-function escapeSlashes(address: { old: string; new: string }): typeof address {
-  const escape = (text: string) => text.replaceAll("/", String.raw`\/`);
-  return { old: escape(address.old), new: escape(address.new) };
-}
+const escapeSlashes = (address: string) => address.replaceAll("/", String.raw`\/`);
 
 function describeState({ installName, hasNewFiles, database }: PushState): string {
   if (database === "pushed") return "All that you have pushed is there.";

@@ -12,10 +12,6 @@ export function requireHost(host: string): string {
   return requireMatch(host, /^[a-z0-9][a-z0-9.-]*(:\d+)?$/i, "the address of a site");
 }
 
-export function requireTablePrefix(prefix: string): string {
-  return requireMatch(prefix, /^\w+$/, "the prefix of a site's tables");
-}
-
 function requireMatch(text: string, pattern: RegExp, meaning: string): string {
   if (!pattern.test(text)) throw new Error(`"${text}" can't be ${meaning}.`);
   return text;
