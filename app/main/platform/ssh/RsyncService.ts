@@ -26,12 +26,15 @@ export class RsyncError extends Error {
   readonly code: number | null;
   /** The first file about which it has complained. */
   readonly file: string | undefined;
+  /** The links that lead nowhere, if it was to follow them. */
+  readonly deadLinks: string[];
   readonly #output: string;
 
-  constructor(code: number | null, file: string | undefined, output: string) {
-    super(`rsync process existed with code ${code}`);
+  constructor(code: number | null, complaints: string, output: string) {
+    super(`rsync process existed with code ${code}`, { cause: complaints });
     this.code = code;
-    this.file = file;
+    this.file = /"(.+)"/.exec(complaints)?.[1];
+    this.deadLinks = [...complaints.matchAll(/^symlink has no referent: "(.+)"$/gm)].map(([, path]) => path!);
     this.#output = output;
   }
 
@@ -83,8 +86,7 @@ export class RsyncService {
       once(rsync.stderr, "end"),
     ]);
     if (code === 0 || code === vanishedFilesCode) return output;
-    const [, file] = /"(.+)"/.exec(complaints) ?? [];
-    throw new RsyncError(code, file, output);
+    throw new RsyncError(code, complaints, output);
   }
 }
 

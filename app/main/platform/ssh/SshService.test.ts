@@ -86,7 +86,8 @@ test("a command runs as one word on a host, whose key is kept from then on", asy
 
 test("a user without the right key is refused", async () => {
   writeFileSync(request.sshKey, utils.generateKeyPairSync("ed25519").private);
-  await expect(ssh.run({ ...request, command: "id" })).rejects.toThrow("code 255");
+  const cause = expect.stringContaining("Permission denied (publickey") as string;
+  await expect(ssh.run({ ...request, command: "id" })).rejects.toMatchObject({ code: 255, cause });
 });
 
 test("a user name that looks like an option is none", async () => {

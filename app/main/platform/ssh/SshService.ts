@@ -40,7 +40,7 @@ export class SshService {
 
   /**
    * Returns the command's output. Fails if its exit code is not 0, which the error has as its `code`. It is 255 when there was
-   * no connection, for example because the host's or the user's key was rejected.
+   * no connection, for example because the host's or the user's key was rejected: the error's `cause` is what the client says.
    */
   async run(request: SshRequest): Promise<string> {
     await this.createKnownHostsFolder();
@@ -62,10 +62,16 @@ export class SshService {
       output += chunk;
       this.#logger.silly(chunk);
     });
-    client.stderr!.setEncoding("utf8").on("data", (chunk: string) => this.#logger.warn(chunk));
+    let complaints = "";
+    client.stderr!.setEncoding("utf8").on("data", (chunk: string) => {
+      complaints += chunk;
+      this.#logger.warn(chunk);
+    });
     // Don't wait for the end of the error output: a connection that stays open for later commands keeps it open too.
     const [[code]] = await Promise.all([once(client, "exit") as Promise<[number | null]>, once(client.stdout!, "end")]);
-    if (code !== 0) throw Object.assign(new Error(`ssh process existed with code ${code}`), { code });
+    if (code !== 0) {
+      throw Object.assign(new Error(`ssh process existed with code ${code}`, { cause: complaints }), { code });
+    }
     return output;
   }
 

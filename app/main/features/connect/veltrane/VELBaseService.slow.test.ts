@@ -143,6 +143,19 @@ test("a push brings what people have elsewhere and only linked to, and never a l
   expect(read(connected.remotePath)["uploads/bread.jpg"]).toBe("newer");
 });
 
+test("a link of the platform is still there after a pull and a push, which deletes what is gone here", async () => {
+  const target = "/sites/harbourbakery/uploads";
+  write(connected.remotePath, { "uploads/bread.jpg": "old", "gone.php": "old" });
+  symlinkSync(target, join(connected.remotePath, "bilder [grün]"));
+  const { connectArgs } = connected;
+  await base.processRsyncPushOrPull({ connectArgs, direction: "pull" });
+  rmSync(join(localPath, "gone.php"));
+  expect(await base.listModifications({ connectArgs, direction: "push" })).toMatchObject([{ path: "./gone.php" }]);
+  await base.processRsyncPushOrPull({ connectArgs, direction: "push" });
+  expect(Object.keys(read(connected.remotePath))).not.toContain("gone.php");
+  expect(readlinkSync(join(connected.remotePath, "bilder [grün]"))).toBe(target);
+});
+
 test.each([[[]], [{ error: "Try later." }], [["a", 7]], ["wp-config.php"]])(
   "the list that ships takes the place of a useless one: %j",
   async (answer) => {

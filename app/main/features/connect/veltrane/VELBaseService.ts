@@ -325,7 +325,14 @@ export class VELBaseService {
     const { args, fileList, isDeletion, rules = "", source, target } = command;
     const { rsync, ssh } = this.services;
     await ssh.createKnownHostsFolder();
-    if (!fileList) return await rsync.run({ args: [...args, source, target], progress });
+    if (!fileList) {
+      const run = (excludes: string[]) => rsync.run({ args: [...excludes, ...args, source, target], progress });
+      return await run([]).catch(async (error: unknown) => {
+        const links = error instanceof RsyncError ? await findPlatformLinks(error.deadLinks.map(decodeName)) : [];
+        if (links.length === 0) throw error;
+        return await run(links.map((link) => `--exclude=/${toPattern(posix.relative(source, link))}`));
+      });
+    }
     // Nobody else may read the lists, or put other ones in their place.
     const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
     const [listPath, rulesPath, emptyFolder] = [join(folder, "files"), join(folder, "rules"), join(folder, "empty")];
@@ -348,13 +355,30 @@ export class VELBaseService {
 /** rsync splits its command line itself, and takes two quotation marks for one within the text. */
 const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
+/** A pull has brought these. They lead somewhere on the platform only, so a push leaves them there as they are. */
+async function findPlatformLinks(deadLinks: string[]): Promise<string[]> {
+  const targets = await Promise.all(deadLinks.map((link) => readlink(link).catch(() => "")));
+  return deadLinks.filter((_, index) => targets[index]!.startsWith("/sites/"));
+}
+
 /** By the exit codes of rsync and SSH. */
 const failures: Record<string, string> = {
   12: lostConnection,
   255: lostConnection,
 };
 
+/** What the SSH client says when it could connect, but one side does not trust the other. */
+const refusals: [complaint: RegExp, reason: string][] = [
+  [
+    /Permission denied \([a-z]/,
+    "Veltrane does not let this computer in. If its key is new there, this may take some minutes: please try again.",
+  ],
+  [/Host key verification failed/, "The server that answers is not the one that Orvel knows as Veltrane's."],
+];
+
 function describeFailure(error: unknown, direction: ConnectDirection): string {
+  const [, refusal] = refusals.find(([complaint]) => complaint.test(String((error as Error).cause))) ?? [];
+  if (refusal) return refusal;
   if (error instanceof RsyncError && error.code === unreadableFilesCode)
     return `Some files could not be transferred${error.file ? `, such as "${decodeName(error.file)}"` : ""}.`;
   if (error instanceof RsyncError && error.code === unwrittenFileCode)

@@ -143,9 +143,14 @@ test.each<[string, () => unknown, string]>([
   expect(listPrivateFiles().join()).not.toContain("autoload");
 });
 
-test("when a file can't be written, people read whose disk may be full", () => {
-  pushes.errorHandler(new RsyncError(11, undefined, ""), connected.site);
-  expect(connected.banners.at(-1)!.message).toContain("The disk there may be full.");
+test.each([
+  [11, "", "The disk there may be full."],
+  [255, "orvel+rsync+shop@shop.example: Permission denied (publickey).", "does not let this computer in"],
+  [255, "Host key verification failed.", "is not the one that Orvel knows"],
+  [255, "ssh: connect to host shop.example port 22: Connection refused", lost],
+])("people read why rsync has ended with %d: %s", (code, complaint, reason) => {
+  pushes.errorHandler(new RsyncError(code, complaint, ""), connected.site);
+  expect(connected.banners.at(-1)!.message).toContain(reason);
 });
 
 test("a push that fails takes nothing that the environment got during the upload", async () => {
