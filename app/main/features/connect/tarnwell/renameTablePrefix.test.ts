@@ -13,6 +13,7 @@ const definition = (name: string, referenced: string) => `CREATE TABLE \`${name}
 `;
 const view = (name: string) =>
   `/*!50001 VIEW \`${name}list\` AS select \`${name}posts\`.\`wp_flag\` AS \`wp_flag\` from \`${name}posts\` */;\n`;
+const row = (table: string, values: string) => `INSERT INTO \`${table}\` VALUES (${values});\n`;
 
 test.each([
   [definition("wp_orders", "wp_posts"), definition("shop$_orders", "shop$_posts")],
@@ -22,12 +23,16 @@ test.each([
     "INSERT INTO `wp_posts` VALUES (1,'In `wp_posts`: é',2);",
     "INSERT INTO `shop$_posts` VALUES (1,'In `wp_posts`: é',2);",
   ],
-  [
-    "(7,'wp_user_roles','a:1',1), (8,3,'wp_capabilities','')",
-    "(7,'shop$_user_roles','a:1',1), (8,3,'shop$_capabilities','')",
-  ],
-  ["(7,'wp_page_for_privacy_policy','3','yes')"],
-  ["(7,'siteurl','wp_',1)"],
+  [row("wp_options", "7,'wp_user_roles','a:1',1"), row("shop$_options", "7,'shop$_user_roles','a:1',1")],
+  [row("wp_usermeta", "8,3,'wp_capabilities',''"), row("shop$_usermeta", "8,3,'shop$_capabilities',''")],
+  // These have their names from WordPress and its plugins, not from the prefix.
+  ...[
+    ["options", "7,'wp_page_for_privacy_policy','3','yes'"],
+    ["options", "7,'wp_mail_smtp','a:1','yes'"],
+    ["options", "7,'siteurl','wp_',1"],
+    ["term_taxonomy", "5,5,'wp_pattern_category','',0,1"],
+    ["postmeta", "5,5,'wp_price','3'"],
+  ].map(([table, values]) => [row(`wp_${table}`, values!), row(`shop$_${table}`, values!)]),
   // An older site in the same database has the new prefix already.
   [
     "INSERT INTO `shop$_posts` VALUES (1,'Old'); INSERT INTO `wp_posts` VALUES (1,'New')",

@@ -11,10 +11,13 @@ interface Renaming {
 
 /** The end of a table's definition, or a name with what tells its kind. */
 const names = /\n\)|(\.|\bAS |\bREFERENCES |\bCREATE TABLE (?:IF NOT EXISTS )?)?`([^`\n]+)`/gi;
-/** Characters from the name of an option to the end of its value. */
-const longestRow = 75_000;
+/** From the beginning of a row to the end of the name in it. */
+const longestMatch = 500;
 
-/** Gives the tables of a dump another prefix, and the options and rights that WordPress names after them. */
+/**
+ * Gives the tables of a dump another prefix, and the roles and rights that WordPress names after them. Each row has to have
+ * a statement of its own.
+ */
 export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, prefixes }: Renaming): Promise<void> {
   if (oldPrefix === newPrefix) return;
   const longerPrefixes = prefixes.filter((prefix) => prefix !== oldPrefix && prefix.startsWith(oldPrefix));
@@ -42,17 +45,19 @@ export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, pr
       return name && isTable ? `${before}\`${renameTable(name)}\`` : match;
     },
   });
-  const option = new RegExp(
-    `(\\(\\d+,\\s*(?:\\d+,\\s*)?')${old}(?!page_for_privacy_policy|theme|template_part_area)(.*?',)`,
+  // Other options may begin like this too: "wp_mail_smtp" is the name that a plugin looks for, whatever the prefix.
+  const row = `INSERT INTO \`${escape(newPrefix)}`;
+  const named = new RegExp(
+    `(${row}(?:options\` VALUES\\s*\\(\\d+,'(?=${old}user_roles')|usermeta\` VALUES\\s*\\(\\d+,\\d+,'))${old}`,
     "g",
   );
-  const renameOptions = replaceStream(
-    option,
-    (_match, before, rest) => `${String(before)}${newPrefix}${String(rest)}`,
+  const renameRoles = replaceStream(
+    named,
+    (_match, before) => `${String(before)}${newPrefix}`,
     // Whatever the encoding, all else stays byte for byte.
-    { encodingSrc: "latin1", encodingDest: "latin1", maxMatchLen: longestRow },
+    { encodingSrc: "latin1", encodingDest: "latin1", maxMatchLen: longestMatch },
   );
-  await rewriteFile(dump, [renameTables, renameOptions]);
+  await rewriteFile(dump, [renameTables, renameRoles]);
 }
 
 const escape = (prefix: string) => prefix.replaceAll("$", String.raw`\$`);
