@@ -186,6 +186,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   void container.get("graphql").start();
   logger.info(`Started in ${phases.toString()}`);
   reportDamagedRecords(desktopShell, damagedRecords);
+  void container.get("capiPolling").tellLeftovers();
 }
 
 function watchForFailures(): void {

@@ -9,25 +9,36 @@ type Install = HostingRecord<"Installation">;
 const install = { id: "7", name: "shop", account: { id: "mill" }, localSiteId: "local", phpVersion: "8.2" };
 const getInstall = vi.fn<() => Promise<Install>>();
 const trackEvent = vi.fn<(event: string, properties: object) => void>();
+const tell = vi.fn<(failure: { text: string }) => void>();
+let services: ConstructorParameters<typeof PollingService>[0];
 let events: unknown[][];
 const listEvents = (channel: string) => events.filter(([name]) => name === channel).map(([, ...args]) => args);
 const listStatuses = () => listEvents("updateSiteStatus").map(([, status]) => status);
 
 beforeEach(() => {
   vi.useFakeTimers();
+  globalThis.quitFlags = { willQuitApp: false };
   events = [];
   getInstall.mockReset().mockResolvedValue({ ...install, status: "pending" });
   trackEvent.mockReset();
   const sendIPCEvent = (...event: unknown[]) => void events.push(event);
   const siteProcessManager = { getSiteStatus: () => listStatuses().at(-1) ?? "running" };
-  const services = {
+  const records = new Map<string, unknown>();
+  services = {
     analyticsV2: { trackEvent },
     capi: { getInstall },
+    errorHandler: { tell },
     orvelLogger: { child: () => ({ info() {}, error() {} }) },
     sendIPCEvent,
+    siteData: { getSite: () => ({ name: "Bakery" }) },
     siteProgress: new SiteProgress({ sendIPCEvent, siteProcessManager } as never),
-  };
-  new PollingService(services as never).pollInstall(install, 10_000);
+    userData: {
+      get: (name: string, usual: unknown) => records.get(name) ?? usual,
+      set: (name: string, record: unknown) => void records.set(name, record),
+      remove: (name: string) => void records.delete(name),
+    },
+  } as never;
+  new PollingService(services).pollInstall(install, 10_000);
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -73,6 +84,12 @@ test("a slow answer is waited for, and counts once", async () => {
   await vi.advanceTimersByTimeAsync(35_000);
   expect(getInstall).toHaveBeenCalledTimes(1);
   expect(listEvents("capi:installReady")).toHaveLength(1);
+});
+
+test("the next start tells of an install for which nobody has waited", async () => {
+  const tellLeftovers = () => new PollingService(services).tellLeftovers();
+  for (const _ of ["once", "not again"]) await tellLeftovers();
+  expect(tell.mock.calls).toEqual([[expect.objectContaining({ text: expect.stringContaining('"Bakery"') as string })]]);
 });
 
 test("a short loss of the network doesn't end the wait", async () => {

@@ -6,11 +6,20 @@ import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { pollHosting } from "../../../accounts/veltrane/pollHosting.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
+import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
-  "addIpcAsyncListener" | "analyticsV2" | "capi" | "orvelLogger" | "sendIPCEvent" | "siteProgress"
+  | "addIpcAsyncListener"
+  | "analyticsV2"
+  | "capi"
+  | "errorHandler"
+  | "orvelLogger"
+  | "sendIPCEvent"
+  | "siteData"
+  | "siteProgress"
+  | "userData"
 >;
 
 const building: SiteMessage = {
@@ -26,9 +35,11 @@ const limitMs = 60 * 60_000;
 export class PollingService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
+  readonly #unfinished: UnfinishedWork<Pick<AwaitedInstall, "name">>;
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#unfinished = new UnfinishedWork(services, "unfinished-installs");
     this.#logger = services.orvelLogger.child({ thread: "main", class: "PollingService" });
   }
 
@@ -43,14 +54,27 @@ export class PollingService {
     void this.#follow(install, intervalMs);
   }
 
+  /** Tells people for which installs the end of an earlier run has not waited, since nothing is pushed there any more. */
+  async tellLeftovers(): Promise<void> {
+    const { errorHandler, siteData } = this.#services;
+    for (const [siteId, { name }] of Object.entries(this.#unfinished.list())) {
+      this.#unfinished.forget(siteId);
+      const site = siteData.getSite(siteId);
+      if (!site) continue;
+      const text = `"${site.name}" has not been pushed: Orvel ended before its new environment ${name} was ready. Push the site again once Veltrane shows the environment as ready.`;
+      const title = "Uh-oh! We ran into an issue when pushing to Veltrane.";
+      errorHandler.tell({ title, text, error: new Error("Nobody has waited for a new install.") });
+    }
+  }
+
   async #follow(install: AwaitedInstall, intervalMs: number): Promise<void> {
     const { sendIPCEvent, siteProgress } = this.#services;
-    const { localSiteId } = install;
+    const { localSiteId, name } = install;
     const startMs = Date.now();
     this.#track(install, "start", { pollingDuration: null });
     const endProgress = siteProgress.begin(localSiteId, "pushing_creating", building);
     try {
-      const ready = await this.#waitFor(install, intervalMs);
+      const ready = await this.#unfinished.during(localSiteId, { name }, () => this.#waitFor(install, intervalMs));
       this.#track(install, "success", { pollingDuration: Date.now() - startMs });
       sendIPCEvent("capi:installReady", {
         veltraneInstallId: ready.id,
