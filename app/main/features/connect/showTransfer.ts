@@ -4,16 +4,29 @@ import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
 /** Shows on a site that it is pushed or pulled, until the steps have ended. */
 export async function showTransfer(
-  { siteProcessManager, siteProgress }: Pick<SitesFloor, "siteProcessManager" | "siteProgress">,
+  {
+    desktopShell: { messages },
+    siteProcessManager,
+    siteProgress,
+  }: Pick<SitesFloor, "desktopShell" | "siteProcessManager" | "siteProgress">,
   site: Site,
   status: SiteStatus,
   steps: () => Promise<void>,
 ): Promise<void> {
-  const hasRun = siteProcessManager.hasRunningProcess(site);
-  const endProgress = siteProgress.begin(site.id, status, undefined);
+  let hasRun = siteProcessManager.hasRunningProcess(site);
+  let endProgress = siteProgress.begin(site.id, status, undefined);
+  // Who stops all sites stops this one, but not the transfer. People have to see that, and may want to cancel it.
+  const showAgain = (_event: unknown, { id }: Pick<Site, "id">) => {
+    if (id !== site.id || siteProcessManager.getSiteStatus(site) !== "halted") return;
+    hasRun = false;
+    endProgress();
+    endProgress = siteProgress.begin(site.id, status, undefined);
+  };
+  messages.on("siteStopped", showAgain);
   try {
     await steps();
   } finally {
+    messages.off("siteStopped", showAgain);
     if (!hasRun && siteProcessManager.hasRunningProcess(site)) siteProcessManager.updateSiteStatus(site, "running");
     endProgress();
   }

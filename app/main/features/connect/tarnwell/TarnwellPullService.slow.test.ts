@@ -329,6 +329,20 @@ test.each([
   expect(pair.banners).toEqual([]);
 });
 
+test("a pull goes on when all sites are stopped, and people see that", async () => {
+  const site = pair.addSite("stopped");
+  const { sendIPCEvent } = pair.services;
+  pair.outside.olderHosting.misbehave(migrationRoute, { delayMs: 300 }, 1);
+  const pulled = pulls.pullToSite(pair.describeTransfer(site));
+  await vi.waitFor(() => expect(pair.fixture.news).toContain("stopped pulling_request_backup"));
+  pair.fixture.running.delete(site.id);
+  sendIPCEvent("updateSiteStatus", site.id, "halted");
+  sendIPCEvent("siteStopped", site);
+  expect(pair.fixture.news.at(-1)).toBe("stopped pulling_request_backup");
+  await pulled;
+  expect([pair.fixture.news.at(-1), pair.fixture.running.has(site.id)]).toEqual(["stopped running", true]);
+});
+
 test("what people had in the folder of a new site goes to the trash", async () => {
   const site = pair.addSite("folder");
   vi.spyOn(pair.services.siteProvisioner, "provision").mockResolvedValue();
