@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -14,8 +14,8 @@ let outside: Outside<"hosting" | "identity" | "olderHosting" | "transferExclusio
 let browser: Browser;
 let orvel: Orvel;
 let mainWindow: Page;
-/** Only the last test needs it. */
-let shop: Promise<AddedSite>;
+/** Only the last test needs them. */
+let shops: Promise<AddedSite>[];
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -29,7 +29,7 @@ beforeAll(async () => {
   await answerConsent(orvel);
   mainWindow = await browser.newPage({ viewport: { width: 1200, height: 1400 } });
   await mainWindow.goto(await orvel.nextWindow());
-  shop = addSite(orvel, "shop");
+  shops = ["shop", "stall"].map((name) => addSite(orvel, name));
 }, 60_000);
 afterAll(async () => {
   await browser.close();
@@ -70,10 +70,15 @@ test("sites of both platforms are listed and searched, and a platform that fails
   await expect.poll(() => listRequests().length).toBeGreaterThan(length);
   await button("Retry").waitFor();
   outside.olderHosting.behave();
+  // The platform has just begun to make this one.
+  const unfinished = { id: 20, name: "Soap Lab", status: "new", wordpress: null, server: null, avatars: null };
+  const sites = outside.olderHosting.sites as Map<string, object>;
+  sites.set("sites/20", { ...sites.get("sites/15"), ...unfinished });
   // The page asks anew when it opens, and then nothing is wrong any more.
   await mainWindow.getByRole("link", { name: "Cloud storage" }).click();
   await openRemoteSites();
   await remoteSite("Candle Works").waitFor();
+  await remoteSite("Soap Lab").getByText("Spinning Up...").waitFor();
   expect(await button("Retry").count()).toBe(0);
 
   const search = mainWindow.getByRole("searchbox", { name: "Connect" });
@@ -119,6 +124,10 @@ test("a remote site is pulled into a new one, also when the first try can't star
   const { httpPort, path } = await findSite(orvel, "Harbour Bakery");
   expect(path).toBe("~/Orvel Sites/harbour-bakery");
   expect((await openAt(httpPort, "http://harbour-bakery.local/")).text).toBe("Fresh bread");
+  // Nobody has asked to replace the live database.
+  await button("Push changes").click();
+  await mainWindow.getByText("This replaces the files of Harbour Bakery, Production.").waitFor();
+  await mainWindow.keyboard.press("Escape");
 
   await openRemoteSites();
   await remoteSite("Harbour Bakery").getByText("Connected to Harbour Bakery").waitFor();
@@ -127,19 +136,31 @@ test("a remote site is pulled into a new one, also when the first try can't star
   await remoteSite("Harbour Bakery").getByRole("button", { name: "Pull to Orvel" }).waitFor();
 });
 
-test("a remote site takes the place of an existing one, of which people are told before", async () => {
-  const { id, path } = await shop;
-  await writeFile(join(outside.hosting.gateway.getPublicPath("ryeclub"), "menu.txt"), "Rye");
-  await openRemoteSites();
-  await remoteSite("Rye Club").getByRole("button", { name: "Pull to Orvel" }).click();
-  await mainWindow.getByRole("link", { name: "Pull to existing" }).click();
-  await choose("Where should we put this site?", "shop");
-  await mainWindow.getByText("This replaces the files and database of shop on this computer.").waitFor();
-  await choose("Select environment", "Production");
-  await button("Connect & Pull Site").click();
-  await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
-  expect(await readFile(join(path, "app", "public", "menu.txt"), "utf8")).toBe("Rye");
-  expect(await orvel.readRecord("sites")).toMatchObject({
-    [id]: { hostConnections: [{ hostId: "vel", remoteSiteId: "site-ryeclub" }] },
-  });
-});
+test.each(["Rye Club", "Letter Press"])(
+  "%s takes the place of an existing site, of which people are told before",
+  async (name) => {
+    const { hosting, olderHosting } = outside;
+    const isOlder = name === "Letter Press";
+    const remotePath = isOlder
+      ? olderHosting.getPlace("sites/15").publicPath
+      : hosting.gateway.getPublicPath("ryeclub");
+    const site = await shops[isOlder ? 1 : 0]!;
+    await writeFile(join(remotePath, "menu.txt"), "Rye");
+    // What was changed here later is replaced too, or both sites would be mixed.
+    await utimes(join(remotePath, "menu.txt"), 1, 1);
+    await writeFile(join(site.path, "app", "public", "menu.txt"), "Rolls");
+    await openRemoteSites();
+    await remoteSite(name).getByRole("button", { name: "Pull to Orvel" }).click();
+    await mainWindow.getByRole("link", { name: "Pull to existing" }).click();
+    await choose("Where should we put this site?", site.name);
+    await mainWindow.getByText(`This replaces the files and database of ${site.name} on this computer.`).waitFor();
+    await choose("Select environment", "Production");
+    await button("Connect & Pull Site").click();
+    await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
+    expect(await readFile(join(site.path, "app", "public", "menu.txt"), "utf8")).toBe("Rye");
+    const connection = isOlder
+      ? { hostId: "tarnwell", remoteSiteId: "15" }
+      : { hostId: "vel", remoteSiteId: "site-ryeclub" };
+    expect(await orvel.readRecord("sites")).toMatchObject({ [site.id]: { hostConnections: [connection] } });
+  },
+);

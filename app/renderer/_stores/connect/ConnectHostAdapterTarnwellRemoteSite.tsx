@@ -24,6 +24,11 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
     return String(this.remoteSite.id);
   }
 
+  /** May be missing while the platform is still making the site. */
+  get #details(): Partial<Pick<TarnwellSite, "avatars" | "server" | "wordpress">> {
+    return this.remoteSite;
+  }
+
   get remoteSiteName(): string {
     return this.remoteSite.name;
   }
@@ -50,7 +55,7 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
   }
 
   get imgSrc(): string {
-    const address = this.remoteSite.avatars.large_url;
+    const address = this.#details.avatars?.large_url;
     return address ? address.replace(/^(?:https?:)?(?:\/\/)?/, "https://") : "";
   }
 
@@ -82,7 +87,7 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
       push.add("environment-custom");
     }
     if ($localSite && this.remoteSite.can_push === false) push.add("tw-not-pushable");
-    if (this.remoteSite.wordpress.multisite) {
+    if (this.#details.wordpress?.multisite) {
       pull.add("multisite");
       push.add("multisite");
     }
@@ -91,7 +96,7 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
 
   override get incompatWarnings(): ConnectHostAdapterRemoteSiteIncompats {
     const warnings = new ConnectHostAdapterRemoteSiteIncompats();
-    const version = coerce(this.remoteSite.server.php_version);
+    const version = coerce(this.#details.server?.php_version);
     if (version && lt(version, "7.1.0")) warnings.pull.add("phpupgrade");
     return warnings;
   }

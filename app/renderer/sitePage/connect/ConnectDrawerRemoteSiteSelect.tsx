@@ -2,9 +2,10 @@ import { observer } from "mobx-react-lite";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { SitePicture } from "../../_components/icons/SitePicture.tsx";
 import { ComboBox } from "../../_components/menus/ComboBox.tsx";
+import { connectIncompatibilities } from "../../_stores/connect/connectIncompatibilities.ts";
 import type { ConnectHostAdapterConfig } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteSiteBase.ts";
-import { isCompatible } from "./findTarget.ts";
+import { findObstacle } from "./findTarget.ts";
 
 interface ConnectDrawerRemoteSiteSelectProps {
   hostAdapter: ConnectHostAdapterConfig;
@@ -22,12 +23,15 @@ export const ConnectDrawerRemoteSiteSelect = observer(function ConnectDrawerRemo
   const { name, helpUrl } = hostAdapter;
   const emptyText = hasFailed ? `${name} can’t be reached right now` : "No sites available";
   const options = remoteSites.map((site) => {
-    const isDisabled = !isCompatible(site);
+    const obstacle = findObstacle(site);
     const option = {
       label: site.remoteSiteName,
       icon: <SitePicture isSmall src={site.imgSrc} />,
-      disabled: isDisabled,
-      optionGroup: isDisabled ? "incompatible" : undefined,
+      ...(obstacle && {
+        disabled: true,
+        optionGroup: "incompatible",
+        secondaryText: connectIncompatibilities[obstacle],
+      }),
     };
     return [site.id, option] as const;
   });

@@ -14,6 +14,7 @@ const remoteSites = [
   describe("shop", ["production", "staging"]),
   describe("blog", ["staging"]),
   describe("network", ["production"], { pull: new Set(["multisite"]), push: new Set() }),
+  describe("custom", ["production"], { pull: new Set(["environment-custom"]), push: new Set() }),
 ];
 
 test.each([
@@ -23,6 +24,7 @@ test.each([
   ["nothing in place of a site that is gone", { remoteSiteId: "gone" }, "shop", undefined, undefined],
   ["nothing in place of an environment that is gone", { environment: "development" }, "shop", "shop", undefined],
   ["no site that can't be transferred", {}, "network", undefined, undefined],
+  ["the twin of a site with a custom environment, which was pushed before", {}, "custom", "custom", "production"],
 ] as const)("the target is %s", (_case, chosen, connectedSiteId, remoteSiteId, expectedEnvironment) => {
   const { remoteSite, environment } = findTarget(remoteSites, chosen, connectedSiteId);
   expect([remoteSite?.id, environment]).toEqual([remoteSiteId, expectedEnvironment]);

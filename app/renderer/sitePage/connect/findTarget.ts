@@ -7,9 +7,12 @@ interface ChosenTarget {
   environment?: ConnectEnvironment | undefined;
 }
 
-/** What stands against a pull stands against a push too. */
-export const isCompatible = ({ incompats, incompatWarnings }: Pick<RemoteSite, "incompats" | "incompatWarnings">) =>
-  incompats.pull.size === 0 && incompatWarnings.pull.size === 0;
+/**
+ * Finds out why a remote site can't be chosen. What stands against a pull stands against a push too. The environment of the
+ * local site counts only once both are connected, so it doesn't count here: who has pushed a site can do so again.
+ */
+export const findObstacle = ({ incompats, incompatWarnings }: Pick<RemoteSite, "incompats" | "incompatWarnings">) =>
+  [...incompats.pull, ...incompatWarnings.pull].find((kind) => kind !== "environment-custom");
 
 /**
  * Finds what is pushed to or pulled from. If the platform no longer has what people have chosen, nothing takes its place:
@@ -21,7 +24,7 @@ export function findTarget(
   connectedSiteId: string | undefined,
 ): { remoteSite: RemoteSite | undefined; environment: ConnectEnvironment | undefined } {
   const remoteSiteId = chosen.remoteSiteId ?? connectedSiteId;
-  const remoteSite = remoteSites.find((site) => site.id === remoteSiteId && isCompatible(site));
+  const remoteSite = remoteSites.find((site) => site.id === remoteSiteId && !findObstacle(site));
   const environment = remoteSite?.environments.find(({ value, disabled, isDefault }) => {
     return !disabled && (chosen.environment ? value === chosen.environment : isDefault);
   });

@@ -32,8 +32,10 @@ interface TransferFormOptions {
  */
 export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: TransferFormOptions) {
   const [accountId, setAccountId] = useState<string>();
-  const [choices, setChoices] = useState(() => getStoredChoices($site));
-  const changeChoices = (changes: Partial<TransferChoices>) => setChoices((known) => ({ ...known, ...changes }));
+  // What nobody has changed here is as in the site's last transfer, which may end only after this page has opened.
+  const [changes, setChanges] = useState<Partial<TransferChoices>>({});
+  const choices = { ...getStoredChoices($site), ...changes };
+  const changeChoices = (more: Partial<TransferChoices>) => setChanges((known) => ({ ...known, ...more }));
 
   const findAccount = (id: string | undefined) => accounts.find((account) => account.id === id);
   const account =
@@ -55,7 +57,7 @@ export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: 
       setAccountId(id);
       changeChoices({ remoteSiteId: undefined, environment: undefined });
     },
-    resetChoices: () => setChoices(getStoredChoices($site)),
+    resetChoices: () => setChanges({}),
   };
 }
 
