@@ -83,6 +83,17 @@ test("a site gets back its database, themes and uploads", async () => {
   expect((await findSite(orvel, "shop")).status).toBe("running");
 }, 60_000);
 
+test("after a restore, people's own shells still find the site's servers", async () => {
+  const path = join(shop.path, "app", ".envrc");
+  const own = readFileSync(path, "utf8");
+  // As in a backup of the site that this one was made from.
+  writeFileSync(path, own.replaceAll(shop.id, "another"));
+  await askLikeWindow(mainWindow, "backup:createBackup", { site: shop, ...account, note: "" });
+  const [backup] = await listBackups();
+  await restore(backup!.snapshotId);
+  expect(readFileSync(path, "utf8")).toBe(own);
+}, 60_000);
+
 test("a backup that was downloaded becomes a site with the same database", async () => {
   change("new");
   // The site's last stop has left it.

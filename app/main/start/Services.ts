@@ -1,5 +1,7 @@
 import type { AdminerService } from "../features/adminer/AdminerService.ts";
 import type { BackupService } from "../features/backups/BackupService.ts";
+import type { RcloneClient } from "../features/backups/programs/RcloneClient.ts";
+import type { ResticClient } from "../features/backups/programs/ResticClient.ts";
 import type { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import type { CliInstaller } from "../features/cli/CliInstaller.ts";
 import type { CliSocketService } from "../features/cli/CliSocketService.ts";
@@ -51,6 +53,8 @@ export interface Services extends SitesFloor, AccountsFloor {
   oneClickAdmin: OneClickAdminService;
   processService: IProcessService;
   ptyService: IPtyService;
+  rcloneClient: RcloneClient;
+  resticClient: ResticClient;
   siteShellEntry: SiteShellEntryService;
   support: SupportService;
   supportFeeds: SupportFeedsService;

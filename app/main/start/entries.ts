@@ -24,6 +24,8 @@ import { AnalyticsV2Service } from "../platform/analytics/AnalyticsV2Service.ts"
 import { DropboxService } from "../accounts/cloudStorage/DropboxService.ts";
 import { GoogleDriveService } from "../accounts/cloudStorage/GoogleDriveService.ts";
 import { BackupService } from "../features/backups/BackupService.ts";
+import { RcloneClient } from "../features/backups/programs/RcloneClient.ts";
+import { ResticClient } from "../features/backups/programs/ResticClient.ts";
 import { BlueprintsService } from "../features/blueprints/BlueprintsService.ts";
 import { BrowserManagerService } from "../platform/browser/BrowserManagerService.ts";
 import { CAPIService } from "../accounts/veltrane/CAPIService.ts";
@@ -162,6 +164,8 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     ports: { singleton: PortsService },
     processService: { singleton: NodeProcessService },
     ptyService: { singleton: NodePtyService },
+    rcloneClient: { singleton: RcloneClient },
+    resticClient: { singleton: ResticClient },
     router: { singleton: RouterService },
     rsync: { singleton: RsyncService },
     runSiteSQLCmd: { factory: createRunSiteSQLCmd },

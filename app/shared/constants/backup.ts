@@ -16,6 +16,9 @@ export const storageProviderNames: Record<StorageProvider, string> = {
   googleDrive: "Google Drive",
 };
 
+/** The database in a backup. Those of old versions have it under the same name. */
+export const BACKUP_DUMP_NAME = "orvel-backup-addon-database-dump.sql";
+
 /** In the folder of each site: the patterns of what its backups leave out. */
 export const IGNORE_FILE_NAME = ".orvelbackupaddonignore.txt";
 

@@ -12,6 +12,7 @@ import {
   symlinkSync,
 } from "node:fs";
 import { join, resolve } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { IGNORE_FILE_NAME } from "../../../shared/constants/backup.ts";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -22,6 +23,7 @@ import { UserData } from "../../platform/app/UserData.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
 import { BackupService } from "./BackupService.ts";
 import { dumpPath } from "./backupContent.ts";
+import { RcloneClient } from "./programs/RcloneClient.ts";
 
 // restic takes a second for each password that it tries.
 vi.setConfig({ testTimeout: 60_000 });
@@ -59,19 +61,22 @@ beforeEach(() => {
   importSQLFile = async (_site, path) => fixture.write({ [rows]: readFileSync(path, "utf8") });
   getValidAccessToken = async () => "token";
   dump = async (_site, path) => fixture.write({ [path]: readFileSync(rows, "utf8") });
-  const provider = {
+  const dropbox = {
     getAccount: () => ({ id: account.accountId, email: "ann@shop.example" }),
     getAccounts: () => [{ id: account.accountId, email: "ann@shop.example" }],
     getClientId: () => "client",
     getValidAccessToken: () => getValidAccessToken(),
   };
+  const googleDrive = { ...dropbox, getAccounts: () => [] };
   const siteDatabase = {
     waitForDB: async () => true,
     dump: (...args: Parameters<typeof dump>) => dump(...args),
   };
+  const { orvelLogger } = fixture.services;
   const services = Object.create(fixture.services, {
-    dropbox: { value: provider },
-    googleDrive: { value: { ...provider, getAccounts: () => [] } },
+    dropbox: { value: dropbox },
+    googleDrive: { value: googleDrive },
+    rcloneClient: { value: new RcloneClient({ orvelLogger, dropbox, googleDrive }) },
     siteDatabase: { value: siteDatabase },
     runSiteSQLCmd: { value: async () => "" },
     importSQLFile: { value: (...args: Parameters<typeof importSQLFile>) => importSQLFile(...args) },
@@ -300,12 +305,43 @@ test("a backup whose record can't be uploaded shows up later, and records with o
   await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
 });
 
+test("a record that several lists upload at once stays in the storage", async () => {
+  const inTheWay = join(storage, "metadata");
+  fixture.write({ [inTheWay]: "" });
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("metadata");
+  rmSync(inTheWay);
+
+  const list = () => service.listBackups({ site, ...account });
+  // A slow line: the first upload ends while the others go on.
+  vi.stubEnv("RCLONE_BWLIMIT", "4k");
+  await Promise.all([list(), delay(100).then(list), delay(200).then(list)]);
+  expect(await list()).toHaveLength(1);
+});
+
 test("a storage that can't be reached is not taken for an empty one", async () => {
   expect(await service.getSnapshots()).toEqual([]);
   await backUp();
   vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "away");
   await expect(service.listBackups({ site, ...account })).rejects.toThrow("away");
   await expect(service.getSnapshots()).rejects.toThrow("away");
+
+  // restic itself only misses the repository then.
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_TYPE", "webdav");
+  vi.stubEnv("RCLONE_CONFIG_DROPBOX_URL", "http://127.0.0.1:1");
+  vi.stubEnv("RCLONE_LOW_LEVEL_RETRIES", "1");
+  await expect(backUp()).rejects.toThrow("The storage can't be reached");
+});
+
+test("a restore that nobody wants any more ends at once", async () => {
+  const backup = await backUp();
+  const targetDir = join(fixture.folder, "restored");
+  mkdirSync(targetDir);
+  // It would take many minutes.
+  vi.stubEnv("RCLONE_BWLIMIT", "10B");
+  const signal = AbortSignal.timeout(1000);
+  await expect(service.restoreSnapshotFromRepo({ ...backup, targetDir, signal })).rejects.toThrow(
+    "Failed to restore backup",
+  );
 });
 
 test("a backup that outlives its access to the storage goes on with a new one", async () => {

@@ -1,4 +1,6 @@
 import { join } from "node:path";
+import type { AnalyticsProperties } from "../../../shared/analytics/AnalyticsV2API.ts";
+import { trackTask } from "../../../shared/analytics/trackTask.ts";
 import { IGNORE_FILE_NAME, storageProviders } from "../../../shared/constants/backup.ts";
 import { toFileName } from "../../../shared/helpers/toFileName.ts";
 import type { BackupRequests, SnapshotAddress, StorageAccount } from "../../../shared/ipc/backupMessages.ts";
@@ -16,8 +18,8 @@ import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
 import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
 import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./passwords/resticPasswords.ts";
 import { duringOperation, removeLeftOperations } from "./programs/duringOperation.ts";
-import { type CloudProviders, RcloneClient } from "./programs/RcloneClient.ts";
-import { type Repository, ResticClient } from "./programs/ResticClient.ts";
+import type { CloudProviders, RcloneClient } from "./programs/RcloneClient.ts";
+import type { Repository, ResticClient, RestoreTarget } from "./programs/ResticClient.ts";
 import { replaceContent, type RestoreServices, restoreWithRetry } from "./restoreSite.ts";
 import { getResticRepoIds, Snapshots } from "./Snapshots.ts";
 import { getAccountIds } from "./storage/getAccountIds.ts";
@@ -36,7 +38,7 @@ type Collaborators = BackupServices &
     | "orvelLogger"
     | "sendIPCEvent"
     | "userData"
-  >;
+  > & { rcloneClient: RcloneClient; resticClient: ResticClient };
 
 type Request<Channel extends keyof BackupRequests> = Parameters<BackupRequests[Channel]>[0];
 
@@ -51,11 +53,10 @@ export class BackupService {
   readonly #backups = new KeyedLock();
 
   constructor(services: Collaborators) {
-    const { desktopShell, dropbox, googleDrive, orvelLogger, sendIPCEvent, userData } = services;
+    const { desktopShell, dropbox, googleDrive, orvelLogger, rcloneClient, resticClient, sendIPCEvent, userData } =
+      services;
     const logger = orvelLogger.child({ thread: "main", class: "BackupService" });
     const cloudProviders = { dropbox, googleDrive };
-    const resticClient = new ResticClient({ logger });
-    const rcloneClient = new RcloneClient({ logger, cloudProviders });
     const access = new RepositoryAccess({
       cloudProviders,
       desktopShell,
@@ -129,9 +130,9 @@ export class BackupService {
     );
   }
 
-  /** Brings the files of a backup into a folder. */
-  async restoreSnapshotFromRepo(backup: SnapshotAddress & { targetDir: string }): Promise<{ restoredPath: string }> {
-    await this.#restoreInto(backup.targetDir, backup, "Restoring backup...");
+  /** Brings the files of a backup into a folder, unless the signal ends that. */
+  async restoreSnapshotFromRepo(backup: SnapshotAddress & RestoreTarget): Promise<{ restoredPath: string }> {
+    await this.#restore(backup, "Restoring backup...");
     return { restoredPath: backup.targetDir };
   }
 
@@ -248,7 +249,7 @@ export class BackupService {
     await this.#track("v2_backup_zip_downloaded", { provider: backup.provider }, () =>
       duringOperation(async (folder) => {
         tellStep("Restoring snapshot to temporary folder");
-        await this.#restoreInto(folder, backup, "Downloading backup...");
+        await this.#restore({ ...backup, targetDir: folder }, "Downloading backup...");
         tellStep("Creating zip file in Downloads");
         await zipSnapshot(this.#services, folder, zipPath);
       }),
@@ -256,11 +257,8 @@ export class BackupService {
     await desktopShell.desktop.openPath(downloads).catch(() => {});
   }
 
-  async #restoreInto(targetDir: string, backup: SnapshotAddress, loadingTitle: string): Promise<void> {
-    const { snapshotId } = backup;
-    await this.#open({ ...backup, loadingTitle }, (repository) =>
-      restoreWithRetry(this.#tools, repository, { snapshotId, targetDir }),
-    );
+  async #restore(backup: SnapshotAddress & RestoreTarget, loadingTitle: string): Promise<void> {
+    await this.#open({ ...backup, loadingTitle }, (repository) => restoreWithRetry(this.#tools, repository, backup));
   }
 
   async #editDescription(backup: SnapshotAddress, note: string, tellStep?: (step: string) => void): Promise<void> {
@@ -307,17 +305,8 @@ export class BackupService {
     return { provider, accountId, resticRepoId: repoId };
   }
 
-  async #track<Result>(event: string, properties: object, task: () => Promise<Result>): Promise<Result> {
-    const record = this.#services.analyticsV2.trackEventWithStatus(event, { ...properties });
-    record("start");
-    try {
-      const result = await task();
-      record("success");
-      return result;
-    } catch (error) {
-      record("failure");
-      throw error;
-    }
+  #track<Result>(event: string, properties: AnalyticsProperties, task: () => Promise<Result>): Promise<Result> {
+    return trackTask(this.#services.analyticsV2, event, properties, task);
   }
 
   /** To people who may be somewhere else by now. Those who have cancelled know already. */

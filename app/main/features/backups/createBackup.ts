@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
+import { BACKUP_DUMP_NAME } from "../../../shared/constants/backup.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { StorageAccount } from "../../../shared/ipc/backupMessages.ts";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -17,9 +17,9 @@ import type { BackupTools } from "./BackupTools.ts";
 import { duringOperation } from "./programs/duringOperation.ts";
 import { isWrongPasswordError } from "./programs/isWrongPasswordError.ts";
 import type { BackupProgress, Repository } from "./programs/ResticClient.ts";
+import { addFolders } from "./storage/addFolders.ts";
 import { getAccountIds } from "./storage/getAccountIds.ts";
-import { writeMetadataToOutbox } from "./storage/metadata.ts";
-import { getMetadataPath } from "./storage/pathHelpers.ts";
+import { uploadMetadata, writeMetadataToOutbox } from "./storage/metadata.ts";
 
 export type BackupServices = Pick<
   SitesFloor,
@@ -53,11 +53,12 @@ export async function createBackup(
         return { repository, storedSite, snapshotId };
       });
     const { repository, storedSite, snapshotId } = await access.withResticPasswordRetry(opening, async (candidate) => {
-      const create = () => createRepository(services, tools, site, candidate);
+      const create = () => addFolders(opening, () => createRepository(services, tools, site, candidate));
       if (!site.remoteBackups?.resticRepoId) await create();
       const createAfterFailure = async (error: unknown) => {
         // The site's other backups may be in another account. To look before would take a second each time.
-        if (isWrongPasswordError(error) || (await resticClient.checkRepoExists(candidate))) throw error;
+        const isThere = async () => (await access.findRepositories(opening, [resticRepoId])).length > 0;
+        if (isWrongPasswordError(error) || (await isThere())) throw error;
         await create().catch(() => Promise.reject(error));
         return await store(candidate);
       };
@@ -66,15 +67,10 @@ export async function createBackup(
     siteProgress.show(site.id, "Storing backup metadata");
     const { safeId } = getAccountIds(provider, accountId);
     const metadata = describeBackup(storedSite, { snapshotId, provider, accountId: safeId, resticRepoId, note });
-    const source = await writeMetadataToOutbox(metadata);
-    const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
+    const path = await writeMetadataToOutbox(metadata);
     const { rcloneConfigPath } = repository.configPaths;
-    const upload = () => rcloneClient.copyFile({ source, destination, rcloneConfigPath });
-    await access.renewingToken(opening, upload).catch((error: unknown) => {
-      // Somebody who has looked at the list of backups meanwhile has uploaded it.
-      if (existsSync(source)) throw error;
-    });
-    await rm(source, { force: true });
+    const place = { provider, safeAccountId: safeId, resticRepoId, rcloneClient, rcloneConfigPath };
+    await access.renewingToken(opening, () => uploadMetadata(path, place));
   });
 }
 
@@ -156,6 +152,6 @@ function describeBackup(
     timestamp: new Date().toISOString(),
     hostname: hostname(),
     ...(note !== undefined && { note }),
-    paths: { site: path, database: join(path, "sql", "orvel-backup-addon-database-dump.sql") },
+    paths: { site: path, database: join(path, "sql", BACKUP_DUMP_NAME) },
   };
 }

@@ -10,7 +10,8 @@ export function createBackupImporter(backupService: Pick<BackupService, "restore
   return class BackupImporter extends ImporterOrvelSiteBackup {
     protected override async restoreSnapshot(targetDir: string): Promise<void> {
       const { provider, accountId, resticRepoId, snapshotId } = this.importData.metadata as unknown as SnapshotAddress;
-      await backupService.restoreSnapshotFromRepo({ provider, accountId, resticRepoId, snapshotId, targetDir });
+      const backup = { provider, accountId, resticRepoId, snapshotId };
+      await backupService.restoreSnapshotFromRepo({ ...backup, targetDir, signal: this.siteSignal });
       // It holds the passwords of the site that was backed up.
       await rm(join(targetDir, siteRecordName), { force: true });
     }

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -11,10 +12,11 @@ import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { DumpImport } from "../../sites/importers/DumpImport.ts";
+import { addDirenv } from "../../sites/wordpress/addDirenv.ts";
 import { keepIgnoredFiles } from "./ignoredFiles/keepIgnoredFiles.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
-import type { Repository } from "./programs/ResticClient.ts";
+import type { Repository, RestoreTarget } from "./programs/ResticClient.ts";
 
 export type RestoreServices = Pick<
   SitesFloor,
@@ -27,6 +29,8 @@ export type RestoreServices = Pick<
   | "siteData"
   | "siteProcessManager"
   | "siteProgress"
+  | "userData"
+  | "vuzererorServices"
 >;
 
 /** What belongs to this computer, and what servers write into while the site runs. Backups don't have them. */
@@ -38,17 +42,18 @@ const retryAfterMs = 2000;
 export async function restoreWithRetry(
   { logger, resticClient }: Pick<BackupTools, "logger" | "resticClient">,
   repository: Repository,
-  { snapshotId, targetDir }: { snapshotId: string; targetDir: string },
+  { snapshotId, targetDir, signal }: RestoreTarget & { snapshotId: string },
 ): Promise<void> {
   const earlierNames = await readdir(targetDir);
   for (let attempt = 1; ; attempt++) {
     try {
-      await resticClient.restoreSnapshot(repository, snapshotId, targetDir);
+      await resticClient.restoreSnapshot(repository, snapshotId, { targetDir, signal });
       return;
     } catch (error) {
       const reason = describeReason(error);
       logger.warn(`Restore attempt ${attempt} failed: ${reason}`);
-      if (attempt === 2 || !/context canceled|rclone|network|timeout|connection/i.test(reason)) {
+      const isTransient = /context canceled|rclone|network|timeout|connection|can't be reached/i.test(reason);
+      if (attempt === 2 || !isTransient || signal?.aborted) {
         throw new Error(`Failed to restore backup: ${reason}`, { cause: error });
       }
       await delay(retryAfterMs);
@@ -66,7 +71,7 @@ export async function replaceContent(
   newContent: string,
   logger: Logger,
 ): Promise<void> {
-  const { changeSiteDomain, multiSite, siteChanges, siteProgress } = services;
+  const { changeSiteDomain, multiSite, siteChanges, siteProgress, userData, vuzererorServices } = services;
   const record = await takeSiteRecord(newContent);
   // Before the site's ignored files join it: the dump of a later backup may be one of them.
   const hasDatabase = existsSync(join(newContent, dumpPath));
@@ -84,6 +89,8 @@ export async function replaceContent(
   await siteChanges.run(site, change, async () => {
     siteProgress.show(site.id, "Applying restored files");
     for (const name of newNames) await moveOnto(join(newContent, name), join(site.longPath, name));
+    // That of the backup may lead people's shells to the database of another site.
+    if (readSettings(userData, "direnv-support").enabled) await addDirenv(site, vuzererorServices, logger);
     if (!hasDatabase) return;
     siteProgress.show(site.id, "Restoring database");
     await new DumpImport(services, { site, logger }).run([join(site.longPath, dumpPath)]);

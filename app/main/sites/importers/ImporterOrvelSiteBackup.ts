@@ -1,18 +1,17 @@
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join, relative } from "node:path";
+import { BACKUP_DUMP_NAME, BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../shared/constants/backup.ts";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { ImporterOrvelExport } from "./ImporterOrvelExport.ts";
-
-const dumpName = "orvel-backup-addon-database-dump.sql";
 
 /**
  * For a backup in the cloud, whose files come without an archive. The feature that makes backups knows how to fetch them.
  */
 export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
   /**
-   * Puts the files of the backup that `importData.metadata` names into this folder. Fails with "Backup password entry
-   * cancelled" when the user gives no password.
+   * Puts the files of the backup that `importData.metadata` names into this folder. Fails with
+   * `BACKUP_PASSWORD_CANCELLED_MESSAGE` when the user gives no password.
    */
   protected abstract restoreSnapshot(targetDir: string): Promise<unknown>;
 
@@ -24,7 +23,7 @@ export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
     try {
       await this.restoreSnapshot(origin);
     } catch (error) {
-      if ((error as Error).message === "Backup password entry cancelled") this.cancel();
+      if ((error as Error).message === BACKUP_PASSWORD_CANCELLED_MESSAGE) this.cancel();
       throw error;
     }
     if (!existsSync(join(origin, relative(longPath, this.#dump)))) {
@@ -48,6 +47,6 @@ export abstract class ImporterOrvelSiteBackup extends ImporterOrvelExport {
   }
 
   get #dump(): string {
-    return join(this.site.paths.sql, dumpName);
+    return join(this.site.paths.sql, BACKUP_DUMP_NAME);
   }
 }

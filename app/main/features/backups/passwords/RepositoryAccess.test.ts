@@ -57,8 +57,8 @@ function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"])
     cloudProviders,
     desktopShell: { messages } as unknown as AccountsFloor["desktopShell"],
     logger,
-    rcloneClient: new RcloneClient({ logger, cloudProviders }),
-    resticClient: new ResticClient({ logger }),
+    rcloneClient: new RcloneClient({ ...cloudProviders, orvelLogger: logger }),
+    resticClient: new ResticClient({ orvelLogger: logger }),
     sendIPCEvent,
     userData,
   });

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { BACKUP_PASSWORD_CANCELLED_MESSAGE } from "../../../../shared/constants/backup.ts";
 import type { StorageAccount } from "../../../../shared/ipc/backupMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { describeReason } from "../../../../node/describeReason.ts";
 import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { duringOperation } from "../programs/duringOperation.ts";
@@ -75,8 +76,9 @@ export class RepositoryAccess {
       const rcloneConfigPath = await this.connect(account, folder);
       const found: string[] = [];
       for (const id of resticRepoIds) {
-        const path = `${account.provider}:${getRepoPath(account.provider, id)}`;
-        if (await this.#services.rcloneClient.hasFolder(path, rcloneConfigPath)) found.push(id);
+        // Where the making of a repository was cut short, there is only its folder.
+        const path = `${account.provider}:${getRepoPath(account.provider, id)}/config`;
+        if (await this.#services.rcloneClient.isThere(path, rcloneConfigPath)) found.push(id);
       }
       return found;
     });
@@ -161,6 +163,11 @@ export class RepositoryAccess {
     const renewal = setInterval(() => void renew(), renewalMs);
     try {
       return await action({ provider: opening.provider, resticRepoId: opening.resticRepoId, configPaths });
+    } catch (error) {
+      // restic also misses a repository that can't be reached. Then this fails with the reason.
+      const isMissed = describeReason(error).includes("Is there a repository");
+      if (isMissed) await this.findRepositories(opening, [opening.resticRepoId]);
+      throw error;
     } finally {
       clearInterval(renewal);
     }

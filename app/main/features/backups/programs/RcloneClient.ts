@@ -15,11 +15,6 @@ export type CloudProvider = Pick<
 
 export type CloudProviders = Record<StorageProvider, CloudProvider>;
 
-interface Options {
-  logger: Logger;
-  cloudProviders: CloudProviders;
-}
-
 interface Copy {
   source: string;
   /** A folder. Files of the same names are replaced. */
@@ -27,8 +22,13 @@ interface Copy {
   rcloneConfigPath: string;
 }
 
-/** Providers slow down whoever asks more often. restic passes this on to the `rclone` that it runs. */
-export const rcloneSettings = { RCLONE_TPSLIMIT: "10" };
+/** restic passes these on to the `rclone` that it runs. */
+export const rcloneSettings = {
+  // Providers slow down whoever asks more often.
+  RCLONE_TPSLIMIT: "10",
+  // Otherwise a backup that people delete to make room goes on taking it for a month.
+  RCLONE_DRIVE_USE_TRASH: "false",
+};
 
 /** How long the token in a configuration is good for. Operations that take longer have to write it anew before. */
 const neededSeconds = 30 * 60;
@@ -40,12 +40,12 @@ const remoteTypes: Record<StorageProvider, string> = { dropbox: "dropbox", googl
 
 /** Copies files from and to the user's cloud storage. */
 export class RcloneClient {
-  readonly #options: Options;
+  readonly #cloudProviders: CloudProviders;
   readonly #logger: Logger;
 
-  constructor(options: Options) {
-    this.#options = options;
-    this.#logger = options.logger.child({ class: "RcloneClient" });
+  constructor({ dropbox, googleDrive, orvelLogger }: CloudProviders & Pick<AccountsFloor, "orvelLogger">) {
+    this.#cloudProviders = { dropbox, googleDrive };
+    this.#logger = orvelLogger.child({ thread: "main", class: "RcloneClient" });
   }
 
   /** Writes the access to an account into the folder of an operation. The programs don't get what would renew it. */
@@ -56,7 +56,7 @@ export class RcloneClient {
   }
 
   async #buildConfig({ accountId, provider }: { accountId: string; provider: StorageProvider }): Promise<string> {
-    const cloudProvider = this.#options.cloudProviders[provider];
+    const cloudProvider = this.#cloudProviders[provider];
     const accessToken = await cloudProvider.getValidAccessToken(accountId, neededSeconds);
     // Without this time, `rclone` would never look for a newer token in the file.
     const expiry = new Date(Date.now() + neededSeconds * 1000).toISOString();
@@ -86,7 +86,7 @@ export class RcloneClient {
     await this.#findAndRun(["delete", remotePath], rcloneConfigPath);
   }
 
-  async hasFolder(remotePath: string, rcloneConfigPath: string): Promise<boolean> {
+  async isThere(remotePath: string, rcloneConfigPath: string): Promise<boolean> {
     return await this.#findAndRun(["lsf", remotePath], rcloneConfigPath);
   }
 

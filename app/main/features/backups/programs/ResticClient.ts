@@ -5,12 +5,12 @@ import { getVuzererorServicePlatform } from "../../../../shared/helpers/getVuzer
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import { processContext } from "../../../../shared/processContext.ts";
-import { describeReason } from "../../../../node/describeReason.ts";
+import { ExecError } from "../../../../node/commands/execPromise.ts";
 import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
+import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { getIgnoreFilePath } from "../ignoredFiles/getIgnoreFilePath.ts";
 import { listNeededPatterns } from "../ignoredFiles/listNeededPatterns.ts";
 import { buildPathEnv, checkSnapshotId, getRclonePath, getRepoPath, getResticPath } from "../storage/pathHelpers.ts";
-import { isWrongPasswordError } from "./isWrongPasswordError.ts";
 import { getProgramPath, rcloneSettings } from "./RcloneClient.ts";
 import { runTool } from "./runTool.ts";
 
@@ -26,6 +26,12 @@ export interface Repository {
   configPaths: ConfigPaths;
 }
 
+export interface RestoreTarget {
+  targetDir: string;
+  /** Ends the restore early. */
+  signal?: AbortSignal | undefined;
+}
+
 export interface BackupProgress {
   /** From 0 to 1, and growing while restic still finds files. */
   share: number;
@@ -36,6 +42,7 @@ interface RunOptions {
   args?: string[];
   cwd?: string;
   readLine?: (line: string) => void;
+  signal?: AbortSignal | undefined;
 }
 
 interface StatusLine {
@@ -56,8 +63,8 @@ const settings = {
 export class ResticClient {
   readonly #logger: Logger;
 
-  constructor({ logger }: { logger: Logger }) {
-    this.#logger = logger.child({ class: "ResticClient" });
+  constructor({ orvelLogger }: Pick<SitesFloor, "orvelLogger">) {
+    this.#logger = orvelLogger.child({ thread: "main", class: "ResticClient" });
   }
 
   /** Into the folder of an operation. */
@@ -70,18 +77,6 @@ export class ResticClient {
   async initRepository(repository: Repository): Promise<void> {
     this.#logger.info(`Initializing restic repository ${repository.resticRepoId}`);
     await this.#run(["init"], repository);
-  }
-
-  /** Fails when something is there that can't be used now. Whatever else is in the way shows when the repository is made. */
-  async checkRepoExists(repository: Repository): Promise<boolean> {
-    try {
-      await this.#run(["list", "keys"], repository);
-      return true;
-    } catch (error) {
-      if (isWrongPasswordError(error) || isLocked(error)) throw error;
-      this.#logger.warn(`Restic repo ${repository.resticRepoId} not found: ${(error as Error).message}`);
-      return false;
-    }
   }
 
   /** Gives the id of the snapshot. */
@@ -114,9 +109,13 @@ export class ResticClient {
     return checkSnapshotId(snapshotId);
   }
 
-  async restoreSnapshot(repository: Repository, snapshotId: string, targetDir: string): Promise<void> {
+  async restoreSnapshot(
+    repository: Repository,
+    snapshotId: string,
+    { targetDir, signal }: RestoreTarget,
+  ): Promise<void> {
     this.#logger.info(`Restoring snapshot ${snapshotId}`);
-    await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository);
+    await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository, { signal });
   }
 
   /** Also removes the data that no other snapshot uses. Does nothing when the snapshot has gone already. */
@@ -163,7 +162,7 @@ export class ResticClient {
   }
 }
 
-const isLocked = (error: unknown) => describeReason(error).includes("already locked");
+const isLocked = (error: unknown) => error instanceof ExecError && error.stderr.includes("already locked");
 
 function parseLine(line: string): StatusLine {
   try {

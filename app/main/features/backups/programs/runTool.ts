@@ -2,21 +2,33 @@ import { once } from "node:events";
 import { createInterface } from "node:readline";
 import { ExecError } from "../../../../node/commands/execPromise.ts";
 import { LaunchedProgram } from "../../../platform/processes/LaunchedProgram.ts";
+import { endTree } from "../../../platform/processes/processTree.ts";
+import { describeToolFailure } from "./describeToolFailure.ts";
 
 interface ToolOptions {
   env: NodeJS.ProcessEnv;
   cwd?: string | undefined;
   /** Gets each line of the output in place of the caller: a backup of hours writes more than fits into memory. */
   readLine?: (line: string) => void;
+  /** Ends the program. */
+  signal?: AbortSignal | undefined;
 }
 
-/** What a program says of its failure comes last. Before that, it may have complained about each file. */
 const keptErrorLength = 20_000;
-const toldLines = 8;
 
 /** Runs a program that may take hours and ends with the application. Gives its output, and rejects with `ExecError`. */
-export async function runTool(file: string, args: string[], { readLine, ...options }: ToolOptions): Promise<string> {
+export async function runTool(
+  file: string,
+  args: string[],
+  { readLine, signal, ...options }: ToolOptions,
+): Promise<string> {
+  signal?.throwIfAborted();
   const program = new LaunchedProgram(file, args, options);
+  const end = () =>
+    void program.hasStarted.then(async () => {
+      if (program.pid) await endTree(program.pid);
+    });
+  signal?.addEventListener("abort", end);
   let failure: Error | undefined;
   program.on("error", (error) => (failure = error));
   let stderr = "";
@@ -26,13 +38,13 @@ export async function runTool(file: string, args: string[], { readLine, ...optio
     createInterface({ input: program.stdout }).on("line", readLine ?? ((line) => lines.push(line))),
     "close",
   );
-  const [[code, signal]] = (await Promise.all([once(program, "close"), reading])) as [
+  const [[code, endSignal]] = (await Promise.all([once(program, "close"), reading])) as [
     [code: number | null, signal: NodeJS.Signals | null],
     unknown,
   ];
+  signal?.removeEventListener("abort", end);
   const stdout = lines.join("\n").trim();
   if (code === 0 && !failure) return stdout;
-  const lastLines = stderr.trim().split("\n").slice(-toldLines).join("\n");
-  failure ??= new Error(lastLines || `${file} ended with ${signal ?? `code ${code}`}.`);
+  failure ??= new Error(describeToolFailure(stderr) || `${file} ended with ${endSignal ?? `code ${code}`}.`);
   throw new ExecError(Object.assign(failure, { code: code ?? undefined }), { stdout, stderr });
 }

@@ -7,6 +7,7 @@ import { replaceFile } from "../../../../node/files/replaceFile.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { BackupMetadata } from "../../../../shared/types/BackupMetadata.ts";
 import type { RcloneClient } from "../programs/RcloneClient.ts";
+import { addFolders } from "./addFolders.ts";
 import { checkRepoId, getMetadataFileName, getMetadataPath } from "./pathHelpers.ts";
 
 interface OutboxOptions {
@@ -31,25 +32,32 @@ export async function writeMetadataToOutbox(metadata: BackupMetadata): Promise<s
   return path;
 }
 
-interface DrainOptions extends OutboxOptions {
+interface UploadOptions extends OutboxOptions {
   rcloneClient: Pick<RcloneClient, "copyFile">;
   rcloneConfigPath: string;
-  logger: Logger;
+}
+
+/** Moves a file from here to the storage, unless somebody else has done so meanwhile. */
+export async function uploadMetadata(source: string, options: UploadOptions): Promise<void> {
+  const { provider, safeAccountId, resticRepoId, rcloneClient, rcloneConfigPath } = options;
+  const destination = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
+  await addFolders({ provider, accountId: safeAccountId }, async () => {
+    // `rclone` deletes what it has stored if it does not find the source any more when it compares both.
+    if (!existsSync(source)) return;
+    await rcloneClient.copyFile({ source, destination, rcloneConfigPath });
+    await rm(source, { force: true });
+  });
 }
 
 /** Uploads what waits for a repository. What can't be uploaded now waits on. */
-export async function drainOutbox({ rcloneClient, rcloneConfigPath, logger, ...options }: DrainOptions): Promise<void> {
+export async function drainOutbox({ logger, ...options }: UploadOptions & { logger: Logger }): Promise<void> {
   const folder = getOutboxFolder(options);
   if (!existsSync(folder)) return;
-  const destination = `${options.provider}:${getMetadataPath(options.provider, options.resticRepoId)}`;
   for (const name of (await readdir(folder)).filter((each) => each.endsWith(".json"))) {
-    const source = join(folder, name);
-    try {
-      await rcloneClient.copyFile({ source, destination, rcloneConfigPath });
-      await rm(source, { force: true });
-    } catch (error) {
-      logger.warn("Failed to upload outbox metadata; will retry later", { path: source, error });
-    }
+    const path = join(folder, name);
+    await uploadMetadata(path, options).catch((error: unknown) =>
+      logger.warn("Failed to upload outbox metadata; will retry later", { path, error }),
+    );
   }
   await removeEmptyFolders(folder);
 }

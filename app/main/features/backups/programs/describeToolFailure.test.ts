@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { describeToolFailure } from "./describeToolFailure.ts";
+
+const address = "https://api.dropboxapi.com/2/files/list_folder";
+
+test.each([
+  [
+    "Dropbox is full",
+    "rclone: ERROR : data/a1: upload failed: path/insufficient_space\nFatal: unable to save snapshot: server response unexpected: 500",
+    "The storage is full.",
+  ],
+  [
+    "Google Drive is full",
+    "googleapi: Error 403: The user's Drive storage quota has been exceeded., storageQuotaExceeded",
+    "The storage is full.",
+  ],
+  [
+    "the user has removed the application at the provider",
+    `ERROR : locks: list failed: expired_access_token/..\n${"runtime.goexit\n".repeat(20)}unable to create lock in backend`,
+    "Disconnect the account",
+  ],
+  [
+    "another computer deletes some",
+    "unable to create lock in backend: repository is already locked exclusively by PID 7 on laptop by ann",
+    "Try again when that has ended.",
+  ],
+  [
+    "there is no network",
+    `ERROR : Attempt 3/3 failed with 1 errors and: Post "${address}": dial tcp: no such host`,
+    "The storage can't be reached (dial tcp: no such host).",
+  ],
+  [
+    "something else has failed after the network had come back",
+    `Post "${address}": unexpected EOF\n${"restoring\n".repeat(8)}Fatal: no space left on device`,
+    "Fatal: no space left on device",
+  ],
+])("people read in plain words why a backup fails when %s", (_, stderr, reason) => {
+  expect(describeToolFailure(stderr)).toContain(reason);
+});
