@@ -142,9 +142,9 @@ test("who signs in again right after signing out stays signed in", async () => {
     await mainWindow.getByRole("button", { name: "Login" }).click();
     await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
   });
-  await page.getByLabel("Account").selectOption("dora@example.test");
+  await mainWindow.route(`${outside.hub.addresses.avatars}/**`, (picture) => picture.abort());
+  await page.getByLabel("Account").selectOption("ann@example.test");
   await page.getByRole("button", { name: "Allow" }).click();
-  const account = mainWindow.getByRole("button", { name: "My Account" });
-  await account.waitFor();
-  expect(await account.textContent()).toBe("D");
+  // Her picture can't be loaded.
+  await expect.poll(() => mainWindow.getByRole("button", { name: "My Account" }).textContent()).toBe("AB");
 });

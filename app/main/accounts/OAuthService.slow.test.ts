@@ -86,6 +86,25 @@ test("sign-ins that run at once end with the right tokens, which can't be read o
   }
 });
 
+test("whoever closes the browser's page again and again can still sign in, without a word about the others", async () => {
+  const opened: string[] = [];
+  openBrowser = (address) => opened.push(address);
+  const identity = new VelOAuthService(services);
+  const outcomes: Promise<string>[] = [];
+  // One more than there are ports.
+  while (outcomes.length < 5) {
+    const signIn = identity.authenticate();
+    outcomes.push(signIn.then(() => "signed in", String));
+    await vi.waitFor(() => expect(opened).toHaveLength(outcomes.length));
+  }
+  for (const address of opened.slice(1)) await visit(address);
+  expect(await Promise.all(outcomes)).toEqual([
+    expect.stringMatching(/^SignInReplacedError/),
+    ...Array<string>(4).fill("signed in"),
+  ]);
+  expect(new Set(news)).toEqual(new Set(["velOauth:success"]));
+});
+
 test("who has no browser learns so at once", async () => {
   openBrowser = () => false;
   await expect(new OrvelHubOAuthService(services).authenticate()).rejects.toThrow("Failed to open browser");

@@ -5,7 +5,7 @@ import { describeSignInFailure } from "../platform/signIn/describeSignInFailure.
 import type { OAuthClient, OAuthTokens } from "../platform/signIn/OAuthClient.ts";
 import { NoFreePortError } from "../platform/signIn/OAuthLoopbackServer.ts";
 import { OAuthTokenManager, TokenNotFoundError } from "../platform/signIn/OAuthTokenManager.ts";
-import { signIn, SignInTimeoutError } from "../platform/signIn/signIn.ts";
+import { isForgotten, signIn } from "../platform/signIn/signIn.ts";
 import type { AccountsFloor } from "./AccountsFloor.ts";
 import { tellSignedOut } from "./tellSignedOut.ts";
 
@@ -87,9 +87,7 @@ export abstract class OAuthService {
     } catch (error) {
       const failure = error instanceof NoFreePortError ? new Error(noPortMessage, { cause: error }) : error;
       this.logger.error(`The sign-in to ${service} failed.`, { error: failure });
-      // Who closed the browser's page and began anew has forgotten the first attempt by now.
-      const isForgotten = error instanceof SignInTimeoutError && this.#signIns > earlierSignIns;
-      if (!isForgotten && !this.#end.signal.aborted) {
+      if (!isForgotten(error, this.#signIns > earlierSignIns) && !this.#end.signal.aborted) {
         const message = `${service} could not be connected. ${describeSignInFailure(failure, service)}`;
         this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
       }

@@ -18,7 +18,7 @@ import navStyles from "./MainVerticalNav.module.css";
 interface LoginTabProps {
   /** True while nobody is signed in. */
   showLoginButton: boolean;
-  /** Shown if the user has no photo. */
+  /** Shown if there is no photo, or if it can't be loaded. */
   initials?: string | undefined;
   avatarUrl?: string;
   username?: string;

@@ -41,7 +41,8 @@ export const MainVerticalNav = observer(function MainVerticalNav(props: MainVert
       <LoginTab
         showLoginButton={!user}
         {...(user && { username: user.name, userEmail: user.email })}
-        {...(user?.photo_url ? { avatarUrl: user.photo_url } : { initials: user?.initials })}
+        {...(user?.photo_url && { avatarUrl: user.photo_url })}
+        initials={user?.initials}
         onClickLogin={$hub.login}
         onClickLogout={() => void $hub.logout().catch(reportError)}
         onClickAccount={() => void ipcAsync("browserService:launch", getHubUrls().ACCOUNT_URL).catch(reportError)}

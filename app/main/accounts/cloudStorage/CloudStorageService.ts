@@ -8,7 +8,7 @@ import { fetchWithRetry } from "../../platform/http/fetchWithRetry.ts";
 import type { OAuthClient, OAuthTokens } from "../../platform/signIn/OAuthClient.ts";
 import { TokenNotFoundError } from "../../platform/signIn/OAuthTokenManager.ts";
 import { showResultPage } from "../../platform/signIn/resultPage.ts";
-import { signIn, SignInTimeoutError } from "../../platform/signIn/signIn.ts";
+import { isForgotten, signIn } from "../../platform/signIn/signIn.ts";
 import { focusMainWindow } from "../../platform/windows/focusMainWindow.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { describeFailure } from "./describeFailure.ts";
@@ -130,9 +130,7 @@ export abstract class CloudStorageService {
     } catch (error) {
       this.#logger.error(`${name} authentication failed`, { error });
       track("failure");
-      // Who closed the browser's page and began anew has forgotten the first attempt by now.
-      const isForgotten = error instanceof SignInTimeoutError && this.#signIns > earlierSignIns;
-      if (!isForgotten && !this.#end.signal.aborted) {
+      if (!isForgotten(error, this.#signIns > earlierSignIns) && !this.#end.signal.aborted) {
         const message = `${name} could not be connected. ${describeFailure(error, name)}`;
         sendIPCEvent("showToast", { toastTrigger: "backup", toastType: "error", message });
       }

@@ -70,6 +70,11 @@ test("live links get the name that they had, unless somebody else has it now", a
   expect((await hub.createTunnelRequest()).auth.credentials).toHaveProperty("password");
 });
 
+test("whoever is not logged in reads that", async () => {
+  accessToken = undefined;
+  await expect(hub.createTunnelRequest()).rejects.toThrow("You are not logged in to Orvel. Unauthenticated.");
+});
+
 test("a profile that comes late doesn't bring back who has signed out meanwhile", async () => {
   const profile = hub.me();
   await hub.logout();

@@ -20,7 +20,9 @@ export class OrvelHubClient {
   /** Takes a GraphQL document. If the hub refuses, this fails with the hub's own message. */
   async request<Data>(query: string, variables?: object): Promise<Data> {
     const body = JSON.stringify({ query, variables });
+    let isSignedIn = false;
     const response = await this.#orvelHubOAuth.sendWithToken((accessToken) => {
+      isSignedIn = accessToken !== undefined;
       const authorization = accessToken ? `Bearer ${accessToken}` : "";
       const headers = { "content-type": "application/json", authorization };
       return fetchWithTimeout(this.#orvelHubOAuth.urls.API_ENDPOINT, { method: "POST", headers, body }, timeoutMs);
@@ -28,7 +30,10 @@ export class OrvelHubClient {
     // A server in trouble may answer with a page.
     const reply = (await response.json().catch(() => ({}))) as Reply<Data>;
     const message = readText(reply.errors?.[0]?.message);
-    if (message || !reply.data) throw new Error(message ?? `Orvel Hub gave no answer (HTTP ${response.status}).`);
+    if (message || !reply.data) {
+      const reason = message ?? `Orvel Hub gave no answer (HTTP ${response.status}).`;
+      throw new Error(isSignedIn ? reason : `You are not logged in to Orvel. ${reason}`);
+    }
     return reply.data;
   }
 }

@@ -29,6 +29,9 @@ test("whoever comes for something else is turned away, and one who leaves early 
   const [port] = await findFreePorts(1);
   const server = await OAuthLoopbackServer.start([`http://127.0.0.1:${port}/callback`]);
   expect((await fetch(`http://127.0.0.1:${port}/favicon.ico`)).status).toBe(404);
+  // Any page in the browser can ask for this as a picture.
+  const headers = { "sec-fetch-dest": "image" };
+  expect((await fetch(`${server.redirectUri}?error=Call+0900`, { headers })).status).toBe(404);
   const impatient = get(`${server.redirectUri}?code=1&state=mine`).on("error", () => {});
   expect(await server.receiveCode("mine")).toBe("1");
   impatient.destroy();

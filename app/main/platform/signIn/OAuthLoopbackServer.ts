@@ -2,6 +2,7 @@ import { once } from "node:events";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { finished } from "node:stream/promises";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
+import { isOwnClient } from "../../../node/isOwnClient.ts";
 import { isSameSecret } from "../../../node/isSameSecret.ts";
 import { createServer } from "../../../node/nodeHttp.ts";
 import { OAuthError } from "./OAuthError.ts";
@@ -66,7 +67,7 @@ export class OAuthLoopbackServer implements AsyncDisposable {
 
   #receive(request: IncomingMessage, response: ServerResponse): void {
     const address = URL.parse(request.url ?? "", this.redirectUri);
-    if (address?.pathname !== new URL(this.redirectUri).pathname) {
+    if (address?.pathname !== new URL(this.redirectUri).pathname || !isOwnBrowser(request)) {
       response.writeHead(404, { "Content-Type": "text/html" }).end("<h1>Not Found</h1>");
       return;
     }
@@ -75,6 +76,15 @@ export class OAuthLoopbackServer implements AsyncDisposable {
     this.#answered.push(finished(response).catch(() => undefined));
     void this.#answer.promise.then((answer) => answer(response));
   }
+}
+
+/**
+ * Other people who use this machine, and scripts of any page in the browser, could otherwise end each sign-in, and have the
+ * user read whatever they give as its reason. Not all browsers say for what they come, nor all systems whose they are.
+ */
+function isOwnBrowser({ headers, socket }: IncomingMessage): boolean {
+  const { "sec-fetch-dest": destination = "document" } = headers;
+  return destination === "document" && (process.platform !== "linux" || isOwnClient(socket));
 }
 
 /**

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { setTimeout as delay } from "node:timers/promises";
 import type { OAuthClient, OAuthTokens } from "./OAuthClient.ts";
-import { OAuthLoopbackServer } from "./OAuthLoopbackServer.ts";
+import { NoFreePortError, OAuthLoopbackServer } from "./OAuthLoopbackServer.ts";
 
 interface SignIn<Result> {
   client: OAuthClient;
@@ -28,26 +28,61 @@ export class SignInTimeoutError extends Error {
   }
 }
 
+/** A later sign-in needed the address. */
+class SignInReplacedError extends Error {
+  override readonly name = "SignInReplacedError";
+
+  constructor() {
+    super("Another sign-in has taken the place of this one");
+  }
+}
+
+/** Who closed the browser's page and began anew has forgotten the first attempt by now. */
+export function isForgotten(error: unknown, hasSignedInSince: boolean): boolean {
+  return error instanceof SignInReplacedError || (error instanceof SignInTimeoutError && hasSignedInSince);
+}
+
+/** The sign-ins that wait for the browser, oldest first, with what ends them. */
+const waiting = new Map<OAuthLoopbackServer, (reason: Error) => void>();
+
 /**
- * Lets the user sign in in the browser. Several sign-ins can run at once. When this settles, nothing listens any more for
- * the browser.
+ * Lets the user sign in in the browser. Several sign-ins can run at once, as many as there are addresses. When this settles,
+ * nothing listens any more for the browser.
  */
 export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
   const { client, redirectUris, openBrowser, timeoutMs, signal, accept, answerBrowser } = options;
-  await using server = await OAuthLoopbackServer.start(redirectUris);
+  await using server = await takeAddress(redirectUris);
   const secrets = { state: createSecret(), codeVerifier: createSecret(), redirectUri: server.redirectUri };
   try {
     const noBrowser = openBrowser(client.getSignInAddress(secrets)).then(() => new Promise<never>(() => {}));
     const timeout = delay(timeoutMs, undefined, { signal, ref: false }).then(() => {
       throw new SignInTimeoutError();
     });
-    const code = await Promise.race([server.receiveCode(secrets.state), timeout, noBrowser]);
+    const { promise: replacement, reject: replace } = Promise.withResolvers<never>();
+    waiting.set(server, replace);
+    const code = await Promise.race([server.receiveCode(secrets.state), timeout, noBrowser, replacement]).finally(() =>
+      waiting.delete(server),
+    );
     const result = await accept(await client.exchangeCode(code, secrets));
     server.answer((response) => answerBrowser(response));
     return result;
   } catch (error) {
     server.answer((response) => answerBrowser(response, error));
     throw error;
+  }
+}
+
+/** Who has closed the browser's page a few times must still be able to sign in. So the oldest sign-in makes room. */
+async function takeAddress(redirectUris: string[]): Promise<OAuthLoopbackServer> {
+  try {
+    return await OAuthLoopbackServer.start(redirectUris);
+  } catch (error) {
+    const oldest = [...waiting.keys()].find(({ redirectUri }) => redirectUris.includes(redirectUri));
+    if (!(error instanceof NoFreePortError) || !oldest) throw error;
+    waiting.get(oldest)!(new SignInReplacedError());
+    waiting.delete(oldest);
+    await oldest[Symbol.asyncDispose]();
+    return await takeAddress(redirectUris);
   }
 }
 
