@@ -32,6 +32,10 @@ test.each([
     new TypeError("fetch failed", { cause: noNameServer }),
     `This computer seems to be offline (${noNameServer.message})`,
   ],
+  [
+    new TypeError("terminated", { cause: new Error("other side closed") }),
+    "The connection was lost (other side closed)",
+  ],
   ["no room", "no room"],
   [undefined, "Unknown error."],
   [{ reason: "no room" }, '{"reason":"no room"}'],

@@ -6,6 +6,8 @@ import { isFullDisk } from "./isFullDisk.ts";
 const fullDisk = "The disk is full.";
 /** As the system says it when no network, or no name server, can be reached. */
 const offline = /\b(EAI_AGAIN|ENOTFOUND|ENETDOWN|ENETUNREACH)\b/;
+/** As Node's two HTTP clients say that a server has hung up in the middle. */
+const cut = /\bECONNRESET\b|^(other side closed|socket hang up)$/;
 
 /**
  * Returns the text that users read about an error. If a program has failed, this is its own last message, such as
@@ -33,6 +35,7 @@ function findReason(error: unknown): string {
   if (isEmpty && error.cause) return findReason(error.cause);
   const { cmd } = (error.cause ?? error) as Partial<ExecFileException>;
   if (!cmd && offline.test(error.message)) return `This computer seems to be offline (${error.message})`;
+  if (!cmd && cut.test(error.message)) return `The connection was lost (${error.message})`;
   if (!cmd || !error.message.includes(cmd)) return error.message;
   const output = error.message.split(cmd).at(-1)!.trim();
   return /^Error: ([^]*)/m.exec(output)?.[1] ?? (output.split("\n").at(-1) || "A program has failed without a word.");
