@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { expect, test } from "vitest";
 import { canBecomeAnother, listenAsAnother } from "../../test/support/listenAsAnother.ts";
-import { findOwner, isTakenByOthers } from "./isOwnClient.ts";
+import { findOwner, isOwnServer, isTakenByOthers } from "./isOwnClient.ts";
 
 const connection = { localPort: 10010, remotePort: 50123 };
 /** No process has this id. */
@@ -27,13 +27,16 @@ test.each([
   expect(findOwner(connection, platform, () => output)).toBe(isOwn);
 });
 
-test.runIf(canBecomeAnother)("a port is known to be taken by another person, and not by oneself", async () => {
+test.runIf(canBecomeAnother)("a port is known to be one's own, nobody's, or that of another person", async () => {
   const own = createServer().listen(0, "127.0.0.1");
   await once(own, "listening");
   const { port } = own.address() as AddressInfo;
-  expect(isTakenByOthers(port)).toBe(false);
+  const look = () => ({ isOwn: isOwnServer(port), isTaken: isTakenByOthers(port) });
+  expect(look()).toEqual({ isOwn: true, isTaken: false });
   own.close();
   await once(own, "close");
+  // Somebody who has just answered there may be hiding.
+  expect(look()).toEqual({ isOwn: false, isTaken: false });
   using _other = listenAsAnother(port);
-  expect(isTakenByOthers(port)).toBe(true);
+  expect(look()).toEqual({ isOwn: false, isTaken: true });
 });

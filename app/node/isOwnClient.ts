@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { closeSync, openSync, readFileSync, readSync } from "node:fs";
+import { closeSync, existsSync, openSync, readFileSync, readSync } from "node:fs";
 
 interface Connection {
   localPort?: number | undefined;
@@ -29,12 +29,25 @@ const lineLength = 150;
  * run as those. Only Linux tells it without another program.
  */
 export function isTakenByOthers(port: number): boolean {
-  if (process.platform !== "linux") return false;
-  return ["tcp", "tcp6"].some((protocol) => {
-    const owner = findServerOwner(protocol, port);
-    return owner !== undefined && owner >= 1000 && owner !== process.getuid!();
-  });
+  return listServerOwners(port).some(isAnotherPerson);
 }
+
+/**
+ * Whether a server at this port can be trusted with what is meant for this user. Ask this after somebody has answered there,
+ * and not whether others have the port: they can leave it in that very moment, and take it again.
+ */
+export function isOwnServer(port: number): boolean {
+  const owners = listServerOwners(port);
+  return !canTellOwners || (owners.length > 0 && !owners.some(isAnotherPerson));
+}
+
+const canTellOwners = process.platform === "linux" && existsSync("/proc/net/tcp");
+
+function listServerOwners(port: number): number[] {
+  return canTellOwners ? ["tcp", "tcp6"].flatMap((protocol) => findServerOwner(protocol, port) ?? []) : [];
+}
+
+const isAnotherPerson = (owner: number): boolean => owner >= 1000 && owner !== process.getuid!();
 
 /** Reads no more of the list than it must: servers come first, and to go through all connections takes the kernel 10 ms. */
 function findServerOwner(protocol: string, port: number): number | undefined {

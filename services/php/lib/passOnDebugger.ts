@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
-import { isTakenByOthers } from "../../../app/node/isOwnClient.ts";
+import { isOwnServer } from "../../../app/node/isOwnClient.ts";
 
 const servers = new Map<string, Server>();
 
@@ -20,8 +20,8 @@ export function passOnDebugger(path: string, debuggerPort = 9003): void {
       one.on("error", () => other.destroy()).on("close", () => other.destroy());
     }
     client.on("connect", () => {
-      if (isTakenByOthers(debuggerPort)) socket.destroy();
-      else socket.pipe(client).pipe(socket);
+      if (isOwnServer(debuggerPort)) socket.pipe(client).pipe(socket);
+      else socket.destroy();
     });
   });
   // Without it, pages run as they do when no debugger listens.

@@ -1,6 +1,6 @@
 import { rm } from "node:fs/promises";
 import { setTimeout as delay } from "node:timers/promises";
-import { isTakenByOthers } from "../../../node/isOwnClient.ts";
+import { isOwnServer } from "../../../node/isOwnClient.ts";
 import { Process, type ProcessOptions } from "../../platform/processes/Process.ts";
 
 const startTimeoutMs = 10_000;
@@ -21,7 +21,7 @@ export class AdminerProcess extends Process {
   async whenAnswering(): Promise<void> {
     const signal = AbortSignal.timeout(startTimeoutMs);
     const isAnswering = () => fetch(`http://127.0.0.1:${this.port}/`, { signal }).catch(() => null);
-    while (!(await isAnswering()) || isTakenByOthers(this.port)) {
+    while (!(await isAnswering()) || !isOwnServer(this.port)) {
       if (this.errored || signal.aborted) throw new Error("The server of the database tool does not start.");
       await delay(20);
     }

@@ -7,6 +7,8 @@ export class ServerError extends Error {
   override readonly name = "ServerError";
   /** For those who take away the folder with the log. */
   readonly messageWithoutLog: string;
+  /** Another person has answered in its place, and may already be gone again. */
+  readonly hasLostPort: boolean;
 
   /** `lastLines` are what the program has written last. */
   constructor(
@@ -18,13 +20,17 @@ export class ServerError extends Error {
     const complaintText = complaint && `\n\n${complaint}`;
     super(`${label} ${trouble}. Its log is in ${logsPath}.${complaintText}`);
     this.messageWithoutLog = `${label} ${trouble}.${complaintText}`;
+    this.hasLostPort = trouble === "does not have its port";
   }
 }
 
-/** People edit the servers' templates, so the most helpful line is the one that names a place in a file. */
+/**
+ * People edit the servers' templates, so the most helpful line is the one that names a place in a file, or a file that they
+ * may not change since somebody has started the site as root.
+ */
 function findComplaint(lastLines: readonly string[]): string {
   const lines = lastLines.filter((line) => !/\[(warn|note|notice)/i.test(line));
-  const place = lines.findLastIndex((line) => /\bline \d|[^\s\d]:\d/.test(line));
+  const place = lines.findLastIndex((line) => /\bline \d|[^\s\d]:\d|permission denied/i.test(line));
   // Apache names the place in one line and the reason in the next one.
   const end = lines[place]?.endsWith(":") ? place + 2 : place + 1;
   return place === -1 ? (lines.at(-1) ?? "") : lines.slice(place, end).join("\n");

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { isTakenByOthers } from "../../../node/isOwnClient.ts";
+import { isOwnServer } from "../../../node/isOwnClient.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -101,12 +101,15 @@ export class SiteServers {
     const endMs = performance.now() + answerTimeoutMs;
     for (const { service, process } of this.#servers.filter(isWanted)) {
       const place = service.socket ?? service.port;
-      while (place && performance.now() < endMs && !(await isListening(place))) {
+      while (place && performance.now() < endMs) {
+        if (await isListening(place)) {
+          if (typeof place === "string" || isOwnServer(place)) break;
+          // Since the port was found free, another user has taken it, who would get whatever is meant for the site.
+          throw new ServerError(service, "does not have its port");
+        }
         if (process.errored) throw new ServerError(service, "does not run", process.lastErrorLines);
         await delay(10);
       }
-      // Since the port was found free, another user may have taken it, who would get whatever is meant for the site.
-      if (typeof place === "number" && isTakenByOthers(place)) throw new ServerError(service, "does not have its port");
     }
   }
 
