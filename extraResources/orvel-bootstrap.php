@@ -28,6 +28,21 @@ if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
 	exit( 'This site is not ready yet.' );
 }
 
+// The same goes for one that has WordPress but no content yet. People may install it, but no other page in their browser may
+// send the form.
+if ( orvel_is_installer() && ! orvel_is_own_page() ) {
+	http_response_code( 403 );
+	header( 'Content-Type: text/plain; charset=utf-8' );
+	exit( 'WordPress is only installed from its own page.' );
+}
+
+// Visitors of a live link see the site. They don't install it, and learn nothing of this machine.
+if ( isset( $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) && ( orvel_is_installer() || orvel_is_info_page() ) ) {
+	http_response_code( 403 );
+	header( 'Content-Type: text/plain; charset=utf-8' );
+	exit( 'This page only opens on the computer of the site.' );
+}
+
 // Until the site's domain leads here, people open its own port, and its links have to lead there too.
 if ( orvel_is_opened_by_port() ) {
 	$hooks = array(
@@ -207,7 +222,8 @@ function orvel_get_site() {
 }
 
 function orvel_is_for_members() {
-	return preg_match( '~/(wp-admin/|wp-login\.php|xmlrpc\.php)~', $_SERVER['SCRIPT_NAME'] )
+	return orvel_is_info_page()
+		|| preg_match( '~/(wp-admin/|wp-login\.php|xmlrpc\.php)~', $_SERVER['SCRIPT_NAME'] )
 		|| ! empty( $_SERVER['HTTP_AUTHORIZATION'] )
 		|| preg_grep( '/^wordpress_/', array_keys( $_COOKIE ) );
 }
@@ -257,6 +273,24 @@ function orvel_is_unfinished() {
 		}
 	}
 	return false;
+}
+
+function orvel_is_installer() {
+	return preg_match( '~/wp-admin/(install|setup-config)\.php$~D', $_SERVER['SCRIPT_NAME'] );
+}
+
+/** The application writes these pages when people want to know more about PHP, and they stay. */
+function orvel_is_info_page() {
+	return preg_match( '~/orvel-(php|xdebug)info\.php$~D', $_SERVER['SCRIPT_NAME'] );
+}
+
+/** Whether the site itself has sent the browser here, as far as that is known. The router doesn't name its port. */
+function orvel_is_own_page() {
+	if ( ! isset( $_SERVER['HTTP_ORIGIN'], $_SERVER['HTTP_HOST'] ) ) {
+		return true;
+	}
+	$host = preg_replace( '~^https?://~', '', $_SERVER['HTTP_ORIGIN'] );
+	return in_array( $_SERVER['HTTP_HOST'], array( $host, preg_replace( '/:\d+$/D', '', $host ) ), true );
 }
 
 function orvel_get_chosen_admin() {

@@ -86,6 +86,12 @@ test("until a new site has its database, nobody can install WordPress there", as
   const { id, httpPort } = await making;
   expect([...statuses]).toEqual([503]);
   expect((await openAt(httpPort, `http://localhost:${httpPort}/`)).status).toBe(200);
+  // Some sites stay without a database, and any page in the browser could send the form to them.
+  const install = (origin: string) =>
+    openAt(httpPort, `http://localhost:${httpPort}/wp-admin/install.php`, {}, { origin });
+  const origins = ["null", "http://localhost:1", `http://localhost:${httpPort}`];
+  const answers = await Promise.all(origins.map(install));
+  expect(answers.map(({ status }) => status)).toEqual([403, 403, 200]);
   await send("deleteSite", { site: { id }, trashFiles: true });
   await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).not.toHaveProperty(id);
 });
@@ -93,6 +99,9 @@ test("until a new site has its database, nobody can install WordPress there", as
 test("a new site answers on its domain, its administrator signs in, and its mails are caught", async () => {
   expect(await readTitle("http://shop.local/")).toBe("shop");
   expect(await readTitle("http://shop.local/hello-world/")).toBe("Hello world! &#8211; shop");
+  // Otherwise browsers would go on following it after the site has got another address.
+  const redirect = await openAt(routerPort, "http://shop.local/hello-world");
+  expect([redirect.status, redirect.headers["cache-control"]]).toEqual([301, "no-cache"]);
   const signIn = async (pwd: string) => {
     const { headers } = await openAt(routerPort, "http://shop.local/wp-login.php", { log: "ann", pwd });
     return [headers["set-cookie"]].flat().some((cookie) => cookie?.startsWith("wordpress_logged_in"));
