@@ -20,6 +20,7 @@ import {
   tunnelSettings,
   watchTunnel,
 } from "../app/node/tunnelProtocol.ts";
+import { findNetwork } from "./findNetwork.ts";
 
 interface Tunnel {
   session: ClientHttp2Session;
@@ -36,7 +37,7 @@ export interface RelayOptions {
   host?: string;
 }
 
-/** Wrong passwords that may come from one address in a minute. */
+/** Wrong passwords that may come from one network in a minute. */
 const mostWrongPasswords = 30;
 
 /** Passes on visitors of public addresses to the applications that have opened tunnels for these. */
@@ -47,7 +48,7 @@ export class Relay implements AsyncDisposable {
   readonly #lines = new Set<Socket>();
   /** By host name. */
   readonly #tunnels = new Map<string, Tunnel>();
-  /** Their number in this minute, by the addresses of those who sent them. */
+  /** Their number in this minute, by the networks of those who sent them. */
   readonly #wrongPasswords = new Map<string, number>();
   readonly #minutes = setInterval(() => this.#wrongPasswords.clear(), 60_000);
 
@@ -113,14 +114,14 @@ export class Relay implements AsyncDisposable {
   #isKnown({ headers, socket }: IncomingMessage, response: ServerResponse, { authorization }: Tunnel): boolean {
     // Scripts of the site may send what is meant for the site. That is no attempt to guess the password.
     if (!headers.authorization?.startsWith("Basic ")) return false;
-    const address = socket.remoteAddress ?? "";
-    const wrongPasswords = this.#wrongPasswords.get(address) ?? 0;
+    const network = findNetwork(socket.remoteAddress ?? "");
+    const wrongPasswords = this.#wrongPasswords.get(network) ?? 0;
     if (wrongPasswords >= mostWrongPasswords) {
       refuse(response, 429, "There were too many wrong passwords. Try again in a minute.");
       return false;
     }
     if (isSameSecret(headers.authorization, authorization)) return true;
-    this.#wrongPasswords.set(address, wrongPasswords + 1);
+    this.#wrongPasswords.set(network, wrongPasswords + 1);
     return false;
   }
 

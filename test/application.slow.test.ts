@@ -1,4 +1,4 @@
-import { readFile, writeFile, mkdir } from "node:fs/promises";
+import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
@@ -49,6 +49,8 @@ test("the first start shows where to begin, and the next one keeps the machine's
   await page.getByRole("link", { name: "Create a new site", includeHidden: true }).waitFor();
   const { id } = (await first.readRecord("machine-info")) as { id: string };
   expect(id).toMatch(/^[0-9a-f-]{36}$/);
+  // The folder was there before, open to everyone.
+  expect((await stat(first.userDataPath)).mode & 0o777).toBe(0o700);
 
   await page.close();
   expect(await first.ended()).toBe(0);

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { chmodSync } from "node:fs";
 import { basename, delimiter, join } from "node:path";
 import { readSettings } from "../../shared/constants/settings.ts";
 import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
@@ -54,6 +55,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   processContext.homePath = env.userHome;
   processContext.orvelVersion = manifest.version;
   processContext.preferredVersions = readShippedVersions(shellPaths.resourcesPath);
+  closeSettingsToOthers();
   UserData.secrets = desktopShell.secrets;
   const damagedRecords = setAsideDamagedRecords();
   processContext.machineInfo = loadMachineInfo();
@@ -187,6 +189,16 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   logger.info(`Started in ${phases.toString()}`);
   reportDamagedRecords(desktopShell, damagedRecords);
   void container.get("capiPolling").tellLeftovers();
+}
+
+/** People may have made the folder themselves, for example to put an add-on there, and then everyone can read it. */
+function closeSettingsToOthers(): void {
+  try {
+    chmodSync(shellPaths.userDataPath, 0o700);
+  } catch (error) {
+    // Some external drives have no rights.
+    logger.warn("Other users of this machine may be able to read the settings.", { error });
+  }
 }
 
 function watchForFailures(): void {

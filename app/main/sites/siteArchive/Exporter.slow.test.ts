@@ -76,6 +76,8 @@ test("the archive holds the site's files, folders and links, and its record", as
   write(files);
   chmodSync(join(site.path, "app/public/.htaccess"), 0o750);
   mkdirSync(join(site.path, "logs"));
+  const record = JSON.stringify(site);
+  site.liveLinkSettings = { subdomain: "shop", basicAuthUsername: "guest", basicAuthPassword: "cake" };
   await createExporter().run();
   // It has the site's passwords in it.
   expect(statSync(dest).mode & 0o077).toBe(0);
@@ -86,7 +88,7 @@ test("the archive holds the site's files, folders and links, and its record", as
   }
   expect(statSync(join(unpacked, "app/public/.htaccess")).mode & 0o777).toBe(0o750);
   expect(existsSync(join(unpacked, "logs"))).toBe(true);
-  expect(readFileSync(join(unpacked, "orvel-site.json"), "utf8")).toBe(JSON.stringify(site));
+  expect(readFileSync(join(unpacked, "orvel-site.json"), "utf8")).toBe(record);
   expect(statSync(dest).size).toBeLessThan(long.length * 1.1);
   expect(showProgress.mock.calls[0]).toEqual([{ label: "Compressing files", stripes: true }]);
   expect(showProgress.mock.calls[1]).toEqual([

@@ -64,7 +64,8 @@ export class Exporter {
     for (const path of paths) await this.#add(archive, path);
     await archive.settle();
     const record = { name: siteRecordName, mode: constants.S_IFREG | 0o644, modified: new Date() };
-    archive.addText(record, JSON.stringify(site));
+    // Archives go to others, who would get into the site's Live Links.
+    archive.addText(record, JSON.stringify({ ...site.toJSON(), liveLinkSettings: undefined }));
     await archive.finish();
   }
 
