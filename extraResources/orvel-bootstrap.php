@@ -69,6 +69,23 @@ if ( orvel_is_opened_by_port() ) {
 	ob_start( 'orvel_name_port', 4194304 );
 }
 
+// Plug-ins that keep whole pages answer before WordPress loads the helper of a Live Link. Visitors of the link would get
+// pages that lead to the site's own address.
+if ( isset( $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) ) {
+	$GLOBALS['wp_filter']['enable_loading_advanced_cache_dropin'][0][] = array(
+		'function'      => function () {
+			return false;
+		},
+		'accepted_args' => 0,
+	);
+}
+
+// The addresses of a site change here, and browsers would go on following a permanent redirect to an old one.
+$GLOBALS['wp_filter']['wp_redirect_status'][99][] = array(
+	'function'      => 'orvel_keep_redirect_from_cache',
+	'accepted_args' => 1,
+);
+
 if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 	$GLOBALS['wp_filter']['init'][0][] = array(
 		'function'      => 'orvel_log_in',
@@ -190,6 +207,13 @@ function orvel_keep_cookies_at_port() {
 	if ( ! defined( 'COOKIE_DOMAIN' ) ) {
 		define( 'COOKIE_DOMAIN', false );
 	}
+}
+
+function orvel_keep_redirect_from_cache( $status ) {
+	if ( 301 === $status || 308 === $status ) {
+		header( 'Cache-Control: no-cache' );
+	}
+	return $status;
 }
 
 function orvel_log_in() {

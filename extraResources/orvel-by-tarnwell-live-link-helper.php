@@ -33,10 +33,23 @@ function orvel_answer_under( $public_host ) {
 	$end = '(?![\w.:-])~i';
 	orvel_replace_in_input( '~https:(\\\\?/\\\\?/)' . preg_quote( $public_host, '~' ) . $end, "$scheme\${1}$own_host" );
 	$pattern = '~(?:https?:)?(\\\\?/\\\\?/)' . preg_quote( $own_host, '~' ) . $end;
-	ob_start(
-		function ( $text ) use ( $pattern, $public_host ) {
-			return orvel_may_change_answer() ? orvel_replace( $pattern, "https:\${1}$public_host", $text ) : $text;
-		},
-		4194304
-	);
+	$name_link = function ( $text ) use ( $pattern, $public_host ) {
+		return orvel_may_change_answer() ? orvel_replace( $pattern, "https:\${1}$public_host", $text ) : $text;
+	};
+	ob_start( $name_link, 4194304 );
+
+	// To show how an installation or an update goes on, WordPress ends all buffers after each line.
+	$go_on = function () use ( $name_link ) {
+		if ( ! ob_get_level() ) {
+			ob_start( $name_link, 4194304 );
+		}
+	};
+	foreach ( array( 'load-update.php', 'load-update-core.php' ) as $page ) {
+		add_action(
+			$page,
+			function () use ( $go_on ) {
+				add_action( 'all', $go_on );
+			}
+		);
+	}
 }

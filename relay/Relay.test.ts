@@ -81,13 +81,13 @@ test("visitors with the password get the site's pages, until the link ends", asy
   let received: IncomingMessage | undefined;
   answer = (request, response) => {
     received = request;
-    response.setHeader("set-cookie", ["a=1", "b=2"]);
+    response.setHeader("set-cookie", ["a=1; Domain=shop.local; Path=/", "b=2"]);
     response.end(request.url);
   };
   const page = await visit("/hours/?day=1", { headers: { "x-forwarded-for": "1.2.3.4", "orvel-live-link": "evil" } });
   expect([page.statusCode, page.headers["set-cookie"], await text(page)]).toEqual([
     200,
-    ["a=1", "b=2"],
+    ["a=1; Path=/", "b=2"],
     "/hours/?day=1",
   ]);
   expect(received!.headers).toMatchObject({

@@ -14,15 +14,20 @@ import { startSignedIn, switchLiveLink, visitLink } from "./support/liveLinks.ts
 import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-/** Lets the site keep its last page, as plug-ins do that make sites faster. Returns a function that reads it. */
-async function addPageCache(folder: string): Promise<() => Promise<string>> {
-  const settings = join(folder, "wp-config.php");
-  await writeFile(settings, (await readFile(settings, "utf8")).replace("<?php", "<?php define( 'WP_CACHE', true );"));
-  const script = `<?php ob_start( function ( $page ) {
-    if ( ! defined( 'DONOTCACHEPAGE' ) ) file_put_contents( __DIR__ . '/page.html', $page );
+/** Lets the site keep a page, as plug-ins do that make sites faster. Returns a function that reads it. */
+async function addPageCache(folder: string, page: string): Promise<() => Promise<string>> {
+  const isAsked = `'${page}' === ( $_SERVER['REQUEST_URI'] ?? '' )`;
+  const keep = `define( 'WP_CACHE', true );
+  if ( ${isAsked} ) ob_start( function ( $page ) {
+    if ( ! defined( 'DONOTCACHEPAGE' ) ) file_put_contents( __DIR__ . '/wp-content/page.html', $page );
     return $page;
   } );`;
-  await writeFile(join(folder, "wp-content/advanced-cache.php"), script);
+  const settings = join(folder, "wp-config.php");
+  const text = await readFile(settings, "utf8");
+  await writeFile(settings, text.replace("<?php", `<?php ${keep}`));
+  // This one answers before WordPress does.
+  const answer = `<?php $kept = __DIR__ . '/page.html'; if ( ${isAsked} && is_file( $kept ) ) exit( file_get_contents( $kept ) );`;
+  await writeFile(join(folder, "wp-content/advanced-cache.php"), answer);
   return () => readFile(join(folder, "wp-content/page.html"), "utf8").catch(() => "");
 }
 
@@ -32,7 +37,7 @@ test("a site works under its public address, and keeps nothing of it", { timeout
   const killed = await startSignedIn(outside);
   const { id, path } = await addSite(killed, "shop");
   const helper = join(path, "app/public/wp-content/mu-plugins/orvel-by-tarnwell-live-link-helper.php");
-  const readCache = await addPageCache(join(path, "app/public"));
+  const readCache = await addPageCache(join(path, "app/public"), "/jam/");
 
   const settings = await switchLiveLink(killed, id, "startLiveLink");
   const visit = (place: string, more?: Parameters<typeof visitLink>[3]) =>
@@ -41,9 +46,12 @@ test("a site works under its public address, and keeps nothing of it", { timeout
 
   const page = await visit("/hello-world/");
   expect(page.text).toContain(`<link rel="canonical" href="${address}/hello-world/"`);
-  expect(await readCache()).not.toContain(address);
   // What comes back as part of an address is right as it is.
   expect(page.text.replaceAll("embed?url=https%3A%2F%2Fshop.local", "")).not.toContain("shop.local");
+
+  await writeFile(join(path, "app/public/orvel-phpinfo.php"), "<?php phpinfo();");
+  const closedPages = await Promise.all(["/orvel-phpinfo.php", "/wp-admin/install.php"].map((place) => visit(place)));
+  expect(closedPages.map(({ status }) => status)).toEqual([403, 403]);
 
   const form = { log: "ann", pwd: "bread", redirect_to: `${address}/wp-admin/post-new.php`, testcookie: "1" };
   const signIn = await visit("/wp-login.php", { content: form, headers: { cookie: "wordpress_test_cookie=1" } });
@@ -56,6 +64,15 @@ test("a site works under its public address, and keeps nothing of it", { timeout
   expect(saved.status).toBe(201);
   expect(JSON.parse(saved.text)).toMatchObject({ content: { raw: `<img src="${address}/jam.jpg">` } });
 
+  const installer = `<?php add_action( 'load-update.php', function () {
+    header( 'Content-Type: text/html' );
+    // WordPress does so to show at once how an installation goes on.
+    wp_ob_end_flush_all();
+    exit( home_url( '/jam/' ) );
+  }, 20 );`;
+  await writeFile(join(path, "app/public/wp-content/mu-plugins/slow-installer.php"), installer);
+  expect((await visit("/wp-admin/update.php", { headers: { cookie } })).text).toBe(`${address}/jam/`);
+
   killed.process.kill("SIGKILL");
   await killed.ended();
   expect((await visit("/")).status).toBe(404);
@@ -66,9 +83,11 @@ test("a site works under its public address, and keeps nothing of it", { timeout
   expect(existsSync(helper)).toBe(false);
   expect(await switchLiveLink(next, id, "startLiveLink")).toEqual(settings);
   expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
+  expect(await readCache()).toBe("");
   const { httpPort } = await findSite(next, "shop");
   expect((await openAt(httpPort, "http://shop.local/jam/")).text).toContain("http://shop.local/jam.jpg");
   expect(await readCache()).toContain("http://shop.local/jam.jpg");
+  expect((await visit("/jam/")).text).toContain(`${address}/jam.jpg`);
   await switchLiveLink(next, id, "stopLiveLink");
   expect((await visit("/jam/")).status).toBe(404);
   expect(existsSync(helper)).toBe(false);
@@ -117,4 +136,9 @@ test("people open a link for a stopped site, and change what visitors need", { t
   await button("Live Link").waitFor();
   expect((await visit({ basicAuthUsername: "spring" })).text).toBe("Fresh bread");
   expect((await visit({ basicAuthUsername: "guest" })).status).toBe(401);
+
+  // Otherwise, the link would be back with the network.
+  await page.evaluate(() => window.dispatchEvent(new Event("offline")));
+  await page.getByRole("switch", { name: "Live Links" }).click();
+  await expect.poll(async () => (await visit()).status).toBe(404);
 });

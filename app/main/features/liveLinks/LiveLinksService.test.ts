@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { createServer, type IncomingMessage } from "node:http";
 import { once } from "node:events";
 import { request } from "node:https";
 import { type AddressInfo, createServer as createTcpServer } from "node:net";
@@ -11,6 +11,7 @@ import { type Outside, startStandIns } from "../../../../test/standIns/startStan
 import { moveEndpoints } from "../../../shared/constants/endpoints.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import type { LiveLinkState } from "../../../shared/types/LiveLink.ts";
 import type { OrvelHubApiService } from "../../accounts/hub/OrvelHubApiService.ts";
 import { createHubApi } from "../../accounts/hub/testing/createHubApi.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
@@ -194,14 +195,25 @@ test("a link that can't open leaves nothing in the site, and people hear why", a
   expect(fixture.errors[1]).toContain("Double-check that the Orvel site is running");
 });
 
+function visit({ hostname, username, password }: LiveLinkState): void {
+  const { port } = new URL(`https://${hostname}`);
+  request({ host: "127.0.0.1", port, headers: { host: hostname }, auth: `${username}:${password}` })
+    .on("error", () => undefined)
+    .end();
+}
+
+test("a link leads to the site's new domain when that changes", async () => {
+  const link = (await links.start(site))!;
+  fixture.services.siteData.updateSite("shop", { domain: "bakery.local" });
+  const asked = once(server, "request") as Promise<[IncomingMessage]>;
+  visit(link);
+  expect((await asked)[0].headers.host).toBe("bakery.local");
+});
+
 test("a link ends when the site's server is gone", async () => {
   const ports = { HTTP: [9] };
   fixture.services.siteData.updateSite("shop", { services: { nginx: { version: "1", role: "http", ports } } });
-  const { hostname, username, password } = (await links.start(site))!;
-  const host = new URL(`https://${hostname}`);
-  request({ host: "127.0.0.1", port: host.port, headers: { host: hostname }, auth: `${username}:${password}` })
-    .on("error", () => undefined)
-    .end();
+  visit((await links.start(site))!);
   await expect.poll(() => links.getProcesses()).toEqual({});
   expect(fixture.errors).toEqual([expect.stringContaining("Double-check that the Orvel site is running")]);
   expect(existsSync(helper)).toBe(false);

@@ -195,7 +195,11 @@ export class LiveLinksService {
       username,
       password,
       port: HooksMain.applyFilters("liveLinksServiceStartPort", site.frontendPort!, site),
-      hostname: HooksMain.applyFilters("liveLinksServiceStartHostname", new URL(site.frontendUrl).hostname, site),
+      // Read for each visitor, since the site can get another domain while its link is open.
+      get hostname() {
+        const current = siteData.getSite(siteId) ?? site;
+        return HooksMain.tryFilters("liveLinksServiceStartHostname", new URL(current.frontendUrl).hostname, current);
+      },
       signal,
     });
     return { tunnel, url, username, password };

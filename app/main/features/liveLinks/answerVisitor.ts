@@ -56,6 +56,9 @@ export function answerVisitor(
     tryTo(() => {
       const answer = selectPassedOn(response.headers);
       if (answer.location) answer.location = leadToVisitor(answer.location, site);
+      // Browsers take no cookies for the site's own domain. Without one, these are for the public address.
+      const cookies = answer["set-cookie"]?.map((cookie) => cookie.replace(/; *domain=[^;]*/i, ""));
+      if (cookies) answer["set-cookie"] = cookies;
       stream.respond({ ...answer, ":status": response.statusCode });
       pipeline(response, stream, () => undefined);
     }),

@@ -13,7 +13,7 @@ import { useMissingAccount } from "./useMissingAccount.ts";
 export type LiveLinkStatus = "disabling" | "disabled" | "enabling" | "reconnecting" | "enabled" | "offline";
 
 export interface LiveLinkProps {
-  /** Missing until it is known, and while there is no internet connection. */
+  /** Missing until it is known. */
   tunnelStatus: LiveLinkStatus | undefined;
   /** The public address without the protocol. Missing until the site has one. */
   tunnelHostname: string | undefined;
@@ -33,7 +33,7 @@ export function useLiveLink(site: SiteStore): LiveLinkProps {
   const { id, siteData } = site;
   const { offline } = useRootStores().$root.$offline;
   const isAccountMissing = useMissingAccount();
-  const { value: links, askAgain } = useAnswer(offline ? undefined : id, () => ipcAsync("liveLinks:getProcesses"));
+  const { value: links, askAgain } = useAnswer(id, () => ipcAsync("liveLinks:getProcesses"));
   useEffect(() => onIPCEvent("liveLinks:refreshUIState", askAgain), [askAgain]);
   /** The ids of the sites whose links this window is opening. */
   const [opening, setOpening] = useState<readonly string[]>([]);
