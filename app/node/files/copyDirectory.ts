@@ -1,9 +1,10 @@
-import { type Dirent, lstatSync, statSync, utimesSync } from "node:fs";
-import { chmod, constants, copyFile, link, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
-import { join } from "node:path";
+import { type Dirent, linkSync, lstatSync, statSync, utimesSync } from "node:fs";
+import { chmod, constants, copyFile, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
+import { join, sep } from "node:path";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
+import { pauseOften } from "../pauseOften.ts";
 import { waitForAll } from "../waitForAll.ts";
 
 interface Options {
@@ -15,14 +16,17 @@ interface Options {
   moveLink?: (target: string, path: string) => string;
 }
 
+/** Bytes where a name is no UTF-8: old sites have such uploads, and no text leads to them. */
+type Path = string | Buffer;
+
 interface Item {
   kind: Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink">;
-  source: string;
-  target: string;
+  source: Path;
+  target: Path;
 }
 
 interface Folder {
-  path: string;
+  path: Path;
   mode: number;
 }
 
@@ -53,7 +57,7 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
   const copyNext = async () => {
     for (let item = items.pop(); item; item = items.pop()) {
       try {
-        if (options.isWanted?.(item.source) === false) continue;
+        if (options.isWanted?.(String(item.source)) === false) continue;
         if (item.kind.isDirectory()) contents.push(await openFolder(item, folders));
         else await copyFileOrLink(item, options);
       } catch (error) {
@@ -70,11 +74,23 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
 }
 
 async function openFolder({ source, target }: Item, folders: Folder[]): Promise<Item[]> {
-  const [{ mode }, entries] = await Promise.all([stat(source), readdir(source, { withFileTypes: true })]);
+  const [{ mode }, entries] = await Promise.all([stat(source), readFolder(source)]);
   // Whoever steps into a folder while it is open can stay there. We have to write into it.
   await mkdir(target, { recursive: true, mode: mode | 0o700 });
   folders.push({ path: target, mode });
-  return entries.map((kind) => ({ kind, source: join(source, kind.name), target: join(target, kind.name) }));
+  return entries.map((kind) => ({ kind, source: addName(source, kind.name), target: addName(target, kind.name) }));
+}
+
+async function readFolder(path: Path): Promise<Dirent<string | NonSharedBuffer>[]> {
+  const entries = await readdir(path, { withFileTypes: true });
+  // This character takes the place of what is no UTF-8.
+  const hasOthers = entries.some(({ name }) => name.includes("\uFFFD"));
+  return hasOthers ? await readdir(path, { encoding: "buffer", withFileTypes: true }) : entries;
+}
+
+function addName(folder: Path, name: Path): Path {
+  if (typeof folder === "string" && typeof name === "string") return join(folder, name);
+  return Buffer.concat([folder, sep, name].map((part) => (typeof part === "string" ? Buffer.from(part) : part)));
 }
 
 /** Leaves out everything else, such as the sockets of running servers. */
@@ -87,11 +103,16 @@ async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLi
       // `mtime` is rounded, so it may be in the next second.
       utimesSync(target, atime, new Date(mtimeMs));
     };
-    // Some external and network drives know no hard links.
-    await (isShared?.(source) ? link(source, target).catch(copy) : copy());
+    await (isShared?.(String(source)) ? share(source, target).catch(copy) : copy());
   } else if (kind.isSymbolicLink()) {
     await rm(target, { force: true });
     const text = await readlink(source);
-    await symlink(moveLink?.(text, source) ?? text, target);
+    await symlink(moveLink?.(text, String(source)) ?? text, target);
   }
+}
+
+/** Fails on some external and network drives, which know no hard links. */
+async function share(source: Path, target: Path): Promise<void> {
+  await pauseOften();
+  linkSync(source, target);
 }

@@ -66,6 +66,15 @@ describe("copyDirectory", () => {
     },
   );
 
+  test.skipIf(process.platform !== "linux")("copies files and folders whose names are no UTF-8", async () => {
+    const toPath = (name: string) => Buffer.from(inFolder(name), "latin1");
+    mkdirSync(toPath("site/Gr\xfc\xdfe"), { recursive: true });
+    for (const name of ["a.jpg", "\xe9.jpg"]) writeFileSync(toPath(`site/Gr\xfc\xdfe/${name}`), name);
+    await copyDirectory(inFolder("site"), inFolder("copy"), { isShared: (path) => path.endsWith("a.jpg") });
+    const copied = readdirSync(toPath("copy/Gr\xfc\xdfe"), "latin1");
+    expect(copied.toSorted()).toEqual(["a.jpg", "\xe9.jpg"]);
+  });
+
   test.skipIf(process.platform === "win32")("never opens a closed folder to others", async () => {
     mkdirSync(inFolder("site"), { mode: 0o700 });
     write("site/wp-config.php", "");

@@ -73,7 +73,10 @@ export async function keepNewWork(folder: string, sinceMs: number): Promise<void
       await keepNewWork(path, sinceMs);
       continue;
     }
-    const { mtimeMs, nlink, size } = lstatSync(path);
+    const status = lstatSync(path, { throwIfNoEntry: false });
+    // Its name is no UTF-8, so it can't be told from what people have saved.
+    if (!status) continue;
+    const { mtimeMs, nlink, size } = status;
     const isNewWork = item.isFile() && isShared(path) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
     if (!isNewWork) unlinkSync(path);
   }
