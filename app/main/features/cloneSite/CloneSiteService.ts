@@ -165,7 +165,8 @@ export class CloneSiteService {
     phases.done("services");
     const routed = router.restart();
     siteProgress.show(copy.id, "Copying site database");
-    await databases.give();
+    // The files alone tell where WordPress finds its database.
+    await waitForAll([databases.give(), separateWordPress(this.#services, source, copy)]);
     phases.done("database");
     await this.#moveWordPress(source, copy);
     phases.done("addresses");
@@ -177,7 +178,6 @@ export class CloneSiteService {
   /** Makes the content that the copy has got its own. */
   async #moveWordPress(source: Site, copy: Site): Promise<void> {
     const { changeSiteDomain, multiSite, siteData, siteDatabase } = this.#services;
-    await separateWordPress(this.#services, source, copy);
     // Before WordPress is installed it has no addresses.
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
     await changeSiteDomain.changeSiteDomainToHost(copy);
