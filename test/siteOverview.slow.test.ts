@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, rename, writeFile } from "node:fs/promises";
 import { createServer, type Server } from "node:net";
 import { join } from "node:path";
 import type { Browser, Locator, Page } from "playwright-core";
@@ -139,6 +139,14 @@ test(
     // The list of administrators arrives in this time.
     await page.waitForTimeout(3000);
     expect([await readChoice(), await toggle.isChecked()]).toEqual([[null, null], false]);
+
+    // Whoever has not installed WordPress learns why it stays off.
+    const program = join(shop.path, "app", "public", "wp-includes", "version.php");
+    await rename(program, `${program}.away`);
+    await toggle.click();
+    await page.getByText("No administrator of shop was found").waitFor();
+    await expect.poll(() => toggle.isChecked()).toBe(false);
+    await rename(`${program}.away`, program);
   },
 );
 

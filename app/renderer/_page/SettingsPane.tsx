@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
 import { TextButton } from "../_components/buttons/TextButton.tsx";
+import { Text } from "../_components/text/Text.tsx";
 import { Title } from "../_components/text/Title.tsx";
 import { ErrorBoundaryDialog } from "./ErrorBoundaryDialog.tsx";
 import styles from "./SettingsPane.module.css";
@@ -37,7 +38,11 @@ export function SettingsPane(props: SettingsPaneProps) {
     <ErrorBoundaryDialog>
       <section className={styles.pane} aria-label={title}>
         <header className={styles.head}>
-          <Title>{title}</Title>
+          <Title>
+            <Text tag="span" ellipsis>
+              {title}
+            </Text>
+          </Title>
         </header>
         <div className={styles.content}>{children}</div>
         {!noApply && (

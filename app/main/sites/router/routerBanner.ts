@@ -14,29 +14,38 @@ export function isPortConflict(standardError: string): boolean {
 
 /** What people can do when the router's nginx does not run. */
 export function createRouterBanner(standardError: string): SiteBanner {
-  const hasNoRights = standardError.includes(missingRights);
-  const advice: Partial<SiteBanner> =
-    hasNoRights || isPortConflict(standardError)
-      ? {
-          title: "",
-          message: hasNoRights
-            ? "Without an administrator's permission Orvel can't open this site under its domain."
-            : "There is a port conflict with this site's domain.",
-          buttonText: "Use localhost",
-          buttonOnClickIPCEvent: "useLocalhostRouting",
-        }
-      : {
-          title: "Heads-up!",
-          message: "Orvel's router is having trouble starting.",
-          buttonText: "Retry",
-          buttonOnClickIPCEvent: "routerService:restart",
-        };
   return {
     ...routerBannerKey,
-    ...advice,
+    ...findAdvice(standardError),
     variant: "error",
     dismissible: false,
     linkText: "Learn more",
     linkHref: ORVELWP_LINKS.ROUTER_MODE,
+  };
+}
+
+function findAdvice(standardError: string): Partial<SiteBanner> {
+  if (standardError.includes(missingRights)) {
+    return {
+      title: "",
+      message: "Without an administrator's permission Orvel can't open this site under its domain.",
+      // A restart that somebody has asked for here also asks for the permission again.
+      buttonText: "Fix it",
+      buttonOnClickIPCEvent: "routerService:restart",
+    };
+  }
+  if (isPortConflict(standardError)) {
+    return {
+      title: "",
+      message: "There is a port conflict with this site's domain.",
+      buttonText: "Use localhost",
+      buttonOnClickIPCEvent: "useLocalhostRouting",
+    };
+  }
+  return {
+    title: "Heads-up!",
+    message: "Orvel's router is having trouble starting.",
+    buttonText: "Retry",
+    buttonOnClickIPCEvent: "routerService:restart",
   };
 }

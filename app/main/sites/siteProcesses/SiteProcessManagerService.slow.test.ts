@@ -307,6 +307,9 @@ test("a site whose PHP is missing and can't be downloaded is stalled, and people
   const site = addSite();
   const php = { version: "7.4.0", role: "php" as const };
   services.siteData.updateSite("shop", { services: { ...site.services, php } });
+  // Like nginx, which can't run without PHP.
+  listener.close();
+  webServer = () => [{ binPath: "/gone" }];
   await processManager.start(site);
   await expect.poll(() => processManager.getSiteStatus(site)).toBe("stalled");
   expect(showErrorBox.mock.calls).toEqual([['Uh-oh! The site "shop" does not work.', "PHP 7.4.0 is not available."]]);
@@ -331,6 +334,14 @@ test.each([
     "ends again and again",
     { binPath: "/bin/sh", args: ["-c", complain] },
     `\n\nSyntax error on line 3 of httpd.conf:\nInvalid command 'Lisen'`,
+  ],
+  [
+    "may not write its log",
+    {
+      binPath: "/bin/sh",
+      args: ["-c", "echo 'x.log: Permission denied (13)' >&2; echo 'ERROR: It failed' >&2; exit 1"],
+    },
+    "\n\nx.log: Permission denied (13)",
   ],
   ["can't be run at all", { binPath: "/gone" }, ""],
 ])("a site whose web server %s is stalled, and the user learns why once", async (_case, broken, complaint) => {

@@ -321,7 +321,7 @@ export class SiteProcessManagerService {
     if (options.compileConfigs) this.#tellTemplateErrors(site, await configTemplates.compileServiceConfigs(site));
     this.#createFolders(site);
     if (this.#isEnding) throw new Error("The application is quitting.");
-    // It knows the ports of all sites, whether they run or not, so it can do its part while the servers start.
+    // The router knows the ports of all sites, whether they run or not, so it can do its part while the servers start.
     const routed = options.restartRouter && this.#restartRouter();
     const servers = new SiteServers(site, {
       siteDatabase: this.#services.siteDatabase,
@@ -336,7 +336,8 @@ export class SiteProcessManagerService {
     });
     this.#startedSites.set(siteId, servers);
     servers.start((role) => role === "db");
-    servers.start((role) => role !== "db" && Boolean(role));
+    // nginx can't run without PHP. Once a missing server has been downloaded, the site starts anew.
+    if (!findMissingServer(this.#services, site)) servers.start((role) => role !== "db" && Boolean(role));
 
     if (globalThis.localhostRouting && domains?.new) await changeSiteDomain.change(site, domains);
     const { enabled: usesDirenv } = readSettings(userData, "direnv-support");
@@ -344,7 +345,7 @@ export class SiteProcessManagerService {
     await setWpConfigEnvironmentType(site);
     // Services without a role, such as the mail catcher, would only slow down what people wait for.
     servers.start((role) => !role, this.#whenCalm());
-    // They have had the time that the database needs, so this rarely takes longer than a look.
+    // Both have had the time that the database needs, so this rarely takes longer than a look.
     await servers.waitForAnswer(({ role }) => role === "http" || role === "php");
     if (options.updateStatus) this.updateSiteStatus(site, "running");
     await this.#announceStart(servers);

@@ -22,8 +22,8 @@ export function SiteStatusIndicator({ site, siteStatus, handleStopSite }: SiteSt
       </TextButton>
     );
   }
-  // This also finds statuses of add-ons, such as "syncing".
-  const isBusy = siteStatus !== undefined && siteStatus.includes("ing");
+  // This also finds statuses of add-ons, such as "SYNCING".
+  const isBusy = siteStatus !== undefined && /ing/i.test(siteStatus);
   return (
     <TextButton
       busy={isBusy}

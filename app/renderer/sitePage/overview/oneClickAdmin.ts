@@ -1,7 +1,9 @@
 import { ObservableSet, runInAction } from "mobx";
 import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.ts";
+import { Site } from "../../../shared/models/Site.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
 import { oncePerSite } from "../../_actions/oncePerSite.ts";
+import { toast } from "../../_components/feedback/toast.ts";
 import { UpdateOneClickAdminForSiteDocument } from "../../_graphql/operations.ts";
 import { orvelClient } from "../../_graphql/orvelClient.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
@@ -34,9 +36,14 @@ export async function turnOn(id: string): Promise<void> {
     if (!(await isRunning())) await handleStartSite({ id }, ANALYTICS_LOCATION.OVERVIEW);
     // After a failure, the main process has already told the user why.
     if (!(await isRunning())) return;
-    const [first] = await listAdministrators(id);
+    const [first] = (await listAdministrators(id).catch(reportError)) ?? [];
+    if (!first) {
+      const { name } = new Site({ id });
+      toast({ type: "error", content: `No administrator of ${name} was found. Is WordPress installed there?` });
+      return;
+    }
     // It may have been turned off meanwhile.
-    if (first && turningOn.has(id)) await chooseAdministrator(id, first);
+    if (turningOn.has(id)) await chooseAdministrator(id, first);
   } finally {
     runInAction(() => turningOn.delete(id));
   }
