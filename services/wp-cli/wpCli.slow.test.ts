@@ -67,6 +67,7 @@ test.each([
   ],
   ["user get ann --format=json --fields=ID,display_name", '{"ID":1,"display_name":"ann"}'],
   ["user list --role=administrator --format=json", expect.stringMatching(/^\[\{"ID":1,"user_login":"ann",/)],
+  ["user list --format=csv --fields=ID,user_login", "ID,user_login\n1,ann"],
 ])("wp %s", async (line, stdout) => {
   expect(await wp(...line.split(" "))).toEqual(succeedsWith(stdout));
 });

@@ -25,6 +25,12 @@ test("of nginx only the newest version is offered, before the others, which may 
   expect(ServiceRendererUtils.mapServicesToOptions(undefined)).toEqual({});
 });
 
+test("the service of an add-on is offered under its own label", () => {
+  const caddy = { name: "caddy", label: "Caddy", version: "2.8.4", binVersion: "2.8.4" };
+  const options = ServiceRendererUtils.mapServicesToOptions({ caddy: { "2.8.4": caddy } }, true);
+  expect(options["caddy-2.8.4"]?.label).toBe("Caddy 2.8.4");
+});
+
 test("versions of the same service are told apart, even where names are enough for the others", () => {
   const apache = (binVersion: string) => ({ name: "apache", version: binVersion, binVersion });
   const services = {

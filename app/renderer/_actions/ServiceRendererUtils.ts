@@ -17,11 +17,11 @@ export class ServiceRendererUtils {
   }
 
   static generateOptionLabel(
-    { name = "", binVersion }: Partial<AvailableService>,
+    { name = "", label: ownLabel, binVersion }: Partial<AvailableService>,
     nameInLabel: boolean,
     binVersionInLabel: boolean,
   ): string {
-    const label = nameInLabel && VuzererorServiceSharedUtils.capitalizeServiceName(name);
+    const label = nameInLabel && VuzererorServiceSharedUtils.capitalizeServiceName(name, ownLabel);
     return [label, binVersionInLabel && binVersion].filter(Boolean).join(" ");
   }
 

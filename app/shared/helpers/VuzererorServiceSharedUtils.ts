@@ -93,8 +93,8 @@ export class VuzererorServiceSharedUtils {
     return roles[name];
   }
 
-  /** Returns the name that users see. */
-  static capitalizeServiceName(name: string): string {
-    return labels[name] ?? name;
+  /** Returns the name that users see. The packages of add-ons bring a label of their own. */
+  static capitalizeServiceName(name: string, ownLabel = name): string {
+    return labels[name] ?? ownLabel;
   }
 }

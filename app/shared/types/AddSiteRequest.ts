@@ -19,7 +19,7 @@ export interface AddSiteRequest {
   /** The account of the WordPress administrator. */
   wpCredentials: { adminUsername: string; adminPassword: string; adminEmail: string };
   /** Whether the main window shows the site as soon as there is something to see. */
-  goToSite: boolean;
+  goToSite?: boolean;
   /** Only `false` leaves WordPress out. */
   installWP?: boolean;
   /** WordPress's name for the language. The default is `en_US`. */

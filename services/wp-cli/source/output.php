@@ -33,30 +33,31 @@ function print_items(array $items, array $options, array $defaultFields): void
     foreach ($items as $item) {
         $rows[] = pick($item, $fields);
     }
-    if (is_json_wanted($options)) {
-        echo json_encode($rows), "\n";
-    } else {
-        print_table($fields, $rows);
-    }
+    print_result($rows, $fields, $rows, $options);
 }
 
 function print_item(array $item, array $options, array $defaultFields): void
 {
     $row = pick($item, isset($options['fields']) ? explode(',', $options['fields']) : $defaultFields);
-    if (is_json_wanted($options)) {
-        echo json_encode($row), "\n";
-    } else {
-        print_table(['Field', 'Value'], array_map(null, array_keys($row), $row));
-    }
+    print_result($row, ['Field', 'Value'], array_map(null, array_keys($row), $row), $options);
 }
 
-function is_json_wanted(array $options): bool
+/** Prints the result as JSON, or as rows below their heads. */
+function print_result(array $result, array $heads, array $rows, array $options): void
 {
     $format = $options['format'] ?? 'table';
-    if (!in_array($format, ['table', 'json'], true)) {
+    if ($format === 'json') {
+        echo json_encode($result), "\n";
+    } elseif ($format === 'csv') {
+        $output = fopen('php://output', 'w');
+        foreach (array_merge([$heads], $rows) as $row) {
+            fputcsv($output, $row, ',', '"', '');
+        }
+    } elseif ($format === 'table') {
+        print_table($heads, $rows);
+    } else {
         fail("The format '$format' is not available in the small WP-CLI that comes with Orvel.");
     }
-    return $format === 'json';
 }
 
 function pick(array $item, array $fields): array

@@ -49,7 +49,6 @@ function request(newSiteInfo: Partial<NewSiteInfo>, more: object = {}) {
   return {
     newSiteInfo: { ...newSiteInfo, siteName, siteDomain, sitePath },
     wpCredentials: { adminUsername: "ann", adminPassword: "bread", adminEmail: "ann@example.test" },
-    goToSite: false,
     installWP: false,
     ...more,
   };
@@ -80,6 +79,16 @@ test.each([
   await expect(service.addSite(request(newSiteInfo))).rejects.toThrow(message);
   expect(listSites()).toHaveLength(1);
   expect(fixture.news).toEqual([]);
+});
+
+test.each([
+  [{ goToSite: true }, 1],
+  [{}, 0],
+])("asked with %j, the main window opens the new site's page %i times", async (more, count) => {
+  const goToRoute = vi.fn();
+  fixture.messages.on("goToRoute", goToRoute);
+  await service.addSite(request({}, more));
+  expect(goToRoute).toHaveBeenCalledTimes(count);
 });
 
 test("a record without a folder, as people write them into the file, stands in nobody's way", async () => {

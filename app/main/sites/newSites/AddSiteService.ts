@@ -145,7 +145,7 @@ export class AddSiteService {
 
   async #addSite(request: AddSiteRequest): Promise<Site> {
     const { httpGateway, router, siteProvisioner } = this.#services;
-    const { goToSite, installWP = true, siteLanguage, wpCredentials } = request;
+    const { goToSite = false, installWP = true, siteLanguage, wpCredentials } = request;
     const phases = new Phases(performance.now());
     let track: ((status: string) => void) | undefined;
     let wordPressError: unknown;
