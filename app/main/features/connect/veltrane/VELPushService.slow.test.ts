@@ -83,11 +83,18 @@ test("the database of an environment is replaced, moves to its domain, and is ke
   expect(connected.fixture.services.userData.get("unfinished-pushes")).toBeUndefined();
 });
 
-test("a WordPress that is still at another host moves too", async () => {
-  connected.useDump(dump("wp_", 1).replaceAll("shop.local", "blog.local"));
+test.each([
+  ["http://blog.local", "blog.local"],
+  ["http://My_b.local/blog", "My_b.local"],
+  ["http://[::1]:8080", "shop.local"],
+  ["shop.local:8080", "shop.local"],
+  // The new host begins like it.
+  ["https://harbour", "shop.local"],
+])("a WordPress that is stored under %s moves too", async (address, host) => {
+  connected.useDump(dump("wp_", 1).replaceAll("shop.local", host));
   const { siteDatabase } = connected.fixture.services;
   vi.spyOn(siteDatabase, "runQuery").mockImplementation(async (_site, query) =>
-    query.includes("siteurl") ? "http://blog.local\nhttp://blog.local" : Array(9).fill("1").join("\t"),
+    query.includes("siteurl") ? `${address}\n${address}` : Array(9).fill("1").join("\t"),
   );
   expect(await push()).toBe(true);
   expectNewDatabase();

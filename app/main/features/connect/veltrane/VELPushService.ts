@@ -13,7 +13,7 @@ import { requireContent } from "../requireContent.ts";
 import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import { getTransferFile, type Outcome } from "./databaseCommands.ts";
 import { InstallDatabase, ReplacementError } from "./InstallDatabase.ts";
-import { getDefaultDomain, requireHost, requireInstallName } from "./installNames.ts";
+import { getDefaultDomain, isHost, requireHost, requireInstallName } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** What a push has done to the environment so far. */
@@ -147,7 +147,8 @@ export class VELPushService extends VELBaseService {
     const database = this.#openDatabase({ installName, replacementId });
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
-      const dump = await this.#dump(site, join(folder, getTransferFile(replacementId)));
+      const newHost = veltranePrimaryDomain || getDefaultDomain(installName);
+      const dump = await this.#dump(site, newHost, join(folder, getTransferFile(replacementId)));
       // Also ends what an earlier push has left.
       const oldPrefix = await database.backUp();
       const prefix = await this.#readTablePrefix(site);
@@ -157,9 +158,8 @@ export class VELPushService extends VELBaseService {
         throw error;
       });
       if (prefix && prefix !== oldPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
-      const newAddress = `//${veltranePrimaryDomain || getDefaultDomain(installName)}`;
       const addresses = dump.addresses.map((old) => {
-        return { old, new: old.includes("\\") ? escapeSlashes(newAddress) : newAddress };
+        return { old, new: old.includes("\\") ? escapeSlashes(`//${newHost}`) : `//${newHost}` };
       });
       setState({ database: "unknown" });
       await database.replace({ dumpSizeBytes: dump.sizeBytes, prefix, addresses });
@@ -245,11 +245,11 @@ export class VELPushService extends VELBaseService {
   }
 
   /** Also gives all texts in the dump that an address of the site can begin with, without its protocol. */
-  async #dump(site: Site, file: string): Promise<{ sizeBytes: number; addresses: string[] }> {
+  async #dump(site: Site, newHost: string, file: string): Promise<{ sizeBytes: number; addresses: string[] }> {
     this.logger.info(`Dumping local database to ${file}`);
     const addresses: string[] = [];
     const readMore = async () => {
-      for (const host of await this.#listHosts(site)) {
+      for (const host of await this.#listHosts(site, newHost)) {
         const { forms } = await findAddresses(this.services.siteDatabase, site, host);
         addresses.push(`//${host}`);
         if (forms.some(({ start }) => start.includes("\\"))) addresses.push(escapeSlashes(`//${host}`));
@@ -264,12 +264,15 @@ export class VELPushService extends VELBaseService {
    * WordPress may still be at another host, for example after a change of the router's mode. Visitors of the environment would
    * be sent there.
    */
-  async #listHosts(site: Site): Promise<string[]> {
+  async #listHosts(site: Site, newHost: string): Promise<string[]> {
     const { siteDatabase } = this.services;
     const table = quoteName(`${await siteDatabase.getTablePrefix(site)}options`);
     const query = `SELECT option_value FROM ${table} WHERE option_name IN ('home', 'siteurl')`;
-    const stored = (await siteDatabase.runQuery(site, query)).split("\n").map((address) => URL.parse(address)?.host);
-    const hosts = new Set([site.host, ...stored.filter((host) => host !== undefined).map(requireHost)]);
+    const addresses = (await siteDatabase.runQuery(site, query)).split("\n");
+    // With the letters that stand there, since the search tells capital ones apart.
+    const stored = addresses.map((address) => /^https?:\/\/([^/\s]+)/i.exec(address)?.[1] ?? "");
+    // What has moved to the new host already must not move again, as from "rye.co" to "rye.com".
+    const hosts = new Set([site.host, ...stored.filter((host) => isHost(host) && !newHost.startsWith(host))]);
     // One of them may be the beginning of another one, which has a port.
     return [...hosts].toSorted((one, other) => other.length - one.length);
   }
