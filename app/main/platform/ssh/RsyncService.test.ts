@@ -2,6 +2,7 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { errorMembers } from "../../../node/redactedLogger.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { isMinimumRsyncVersionRequirementMet, RsyncService } from "./RsyncService.ts";
 
@@ -50,8 +51,8 @@ test.each([
   installRsync(`echo Changed; printf 'file has vanished: "a"\\nNo space left\\n' >&2; ${script}`);
   const failure = await rsync.run({ args: [] }).catch((error: unknown) => error);
   expect(failure).toMatchObject({ message: `rsync process existed with code ${code}`, code, output: "Changed\n" });
-  // The log gets all own members, and the names of fifty thousand files would push everything else out of it.
-  expect({ ...(failure as object) }).not.toHaveProperty("output");
+  // The log gets these members, and the names of fifty thousand files would push everything else out of it.
+  expect(JSON.stringify(errorMembers(failure as Error))).not.toMatch(/Changed|No space/);
   expect(warnings).toEqual(["No space left\n"]);
 });
 

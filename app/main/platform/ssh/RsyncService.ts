@@ -7,6 +7,7 @@ import { execPromise } from "../../../node/commands/execPromise.ts";
 import type { PlatformFloor } from "../PlatformFloor.ts";
 import { LaunchedProgram } from "../processes/LaunchedProgram.ts";
 import { findClientFolder } from "./findClientFolder.ts";
+import { findRefusal } from "./findRefusal.ts";
 
 type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "orvelLogger">;
 
@@ -26,21 +27,26 @@ export class RsyncError extends Error {
   readonly code: number | null;
   /** The first file about which it has complained. */
   readonly file: string | undefined;
-  /** The links that lead nowhere, if it was to follow them. */
-  readonly deadLinks: string[];
+  // Both may be megabytes, so they are no members that the log would get.
+  readonly #complaints: string;
   readonly #output: string;
 
   constructor(code: number | null, complaints: string, output: string) {
-    super(`rsync process existed with code ${code}`, { cause: complaints });
+    super(`rsync process existed with code ${code}`, { cause: findRefusal(code, complaints) });
     this.code = code;
     this.file = /"(.+)"/.exec(complaints)?.[1];
-    this.deadLinks = [...complaints.matchAll(/^symlink has no referent: "(.+)"$/gm)].map(([, path]) => path!);
+    this.#complaints = complaints;
     this.#output = output;
   }
 
-  /** Up to the failure. May be megabytes, so it is no member of its own, which the log would get. */
+  /** Up to the failure. */
   get output(): string {
     return this.#output;
+  }
+
+  /** The links that lead nowhere, if it was to follow them. */
+  get deadLinks(): string[] {
+    return [...this.#complaints.matchAll(/^symlink has no referent: "(.+)"$/gm)].map(([, path]) => path!);
   }
 }
 

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type ParsedKey, Server, utils } from "ssh2";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { isFullDisk } from "../../../node/isFullDisk.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { SshService } from "./SshService.ts";
 
@@ -40,6 +41,7 @@ async function startServer(port = 0): Promise<number> {
         const channel = acceptCommand();
         channel.write(`${user} runs ${command}\n`);
         if (command.includes("wait")) return;
+        if (command.includes("fail")) channel.stderr.write("No space left on device\n");
         channel.exit(command.includes("fail") ? 3 : 0);
         channel.end();
       });
@@ -75,7 +77,10 @@ test("a command runs as one word on a host, whose key is kept from then on", asy
   expect(await ssh.run({ ...request, command })).toBe(`orvel+ssh+shop runs ${word}\n`);
   expect(statSync(join(home, ".ssh")).mode & 0o777).toBe(0o700);
   expect(readFileSync(ssh.getDefaultKnownHostsPath(), "utf8")).toMatch(/^\[127\.0\.0\.1\]:\d+ ssh-ed25519 /);
-  await expect(ssh.run({ ...request, command: "fail" })).rejects.toThrow("ssh process existed with code 3");
+  const failure = await ssh.run({ ...request, command: "fail" }).catch((error: unknown) => error);
+  expect(failure).toMatchObject({ message: "ssh process existed with code 3" });
+  // People would look at their own disk.
+  expect(isFullDisk(failure)).toBe(false);
 
   const [, port] = request.sshArgs;
   await new Promise((resolve) => server.close(resolve));

@@ -7,6 +7,7 @@ import { processContext } from "../../../shared/processContext.ts";
 import { osPath } from "../../../node/osPath.ts";
 import type { PlatformFloor } from "../PlatformFloor.ts";
 import { findClientFolder } from "./findClientFolder.ts";
+import { findRefusal } from "./findRefusal.ts";
 
 export interface SshRequest {
   username: string;
@@ -70,7 +71,8 @@ export class SshService {
     // Don't wait for the end of the error output: a connection that stays open for later commands keeps it open too.
     const [[code]] = await Promise.all([once(client, "exit") as Promise<[number | null]>, once(client.stdout!, "end")]);
     if (code !== 0) {
-      throw Object.assign(new Error(`ssh process existed with code ${code}`, { cause: complaints }), { code });
+      const cause = findRefusal(code, complaints);
+      throw Object.assign(new Error(`ssh process existed with code ${code}`, { cause }), { code });
     }
     return output;
   }

@@ -328,7 +328,8 @@ export class VELBaseService {
     if (!fileList) {
       const run = (excludes: string[]) => rsync.run({ args: [...excludes, ...args, source, target], progress });
       return await run([]).catch(async (error: unknown) => {
-        const links = error instanceof RsyncError ? await findPlatformLinks(error.deadLinks.map(decodeName)) : [];
+        if (!(error instanceof RsyncError && error.code === unreadableFilesCode)) throw error;
+        const links = await findPlatformLinks(error.deadLinks.map(decodeName));
         if (links.length === 0) throw error;
         return await run(links.map((link) => `--exclude=/${toPattern(posix.relative(source, link))}`));
       });
