@@ -27,11 +27,16 @@ export async function connectDuring(
   });
 }
 
-/** Does the same for transfers that the end of the application has cut short. */
+/**
+ * Does the same for transfers that the end of the application has cut short. Call this before anything else settles what it has
+ * left.
+ */
 export async function putBackConnections(services: Services): Promise<void> {
   const notes = noteConnections(services);
+  const changes = new UnfinishedWork<{ isDone: boolean }>(services, "unfinished-changes");
   for (const [siteId, earlier] of Object.entries(notes.list())) {
-    services.siteData.updateSite(siteId, earlier);
+    // After a pull that was done, a site has its new content, and only the old one still had to go.
+    if (!changes.get(siteId)?.isDone) services.siteData.updateSite(siteId, earlier);
     notes.forget(siteId);
   }
 }

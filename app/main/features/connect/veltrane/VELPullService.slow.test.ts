@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ImportSiteSettings } from "../../../../shared/types/ImportSiteSettings.ts";
+import type { HostConnection } from "../../../../shared/types/SiteJSON.ts";
+import { putBackConnections } from "../connectDuring.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPullService } from "./VELPullService.ts";
 
@@ -74,6 +76,19 @@ test.each([
   expect(trashed.toSorted()).toEqual(["my menu.txt", "my theme/draft.php"]);
   expect(readFileSync(join(webRoot, "menu.txt"), "utf8")).toBe(failure ? "Rye" : "Rye and spelt");
   expect(readdirSync(join(webRoot, ".."))).toEqual(["public"]);
+});
+
+test("Orvel may end while the old files go: the new ones are there, and so is the connection", async () => {
+  const { connectArgs, fixture, site } = connected;
+  const connection: HostConnection = { hostId: "vel", remoteSiteId: "3" };
+  const nextStart = vi.fn(() => void putBackConnections(fixture.services));
+  fixture.trashItem = (path) => {
+    nextStart();
+    rmSync(path, { recursive: true });
+  };
+  expect(await pulls.pull({ ...connectArgs, connection })).toBe(true);
+  expect(nextStart).toHaveBeenCalled();
+  expect(fixture.services.siteData.getSite(site.id)!.hostConnections).toEqual([connection]);
 });
 
 const pullDatabase = () => pulls.pull({ ...connected.connectArgs, isDezorOziz: true, includeSql: true });
