@@ -13,21 +13,21 @@ export async function showTransfer(
   status: SiteStatus,
   steps: () => Promise<void>,
 ): Promise<void> {
-  let hasRun = siteProcessManager.hasRunningProcess(site);
-  let endProgress = siteProgress.begin(site.id, status, undefined);
+  const hasRun = siteProcessManager.hasRunningProcess(site);
+  const endProgress = siteProgress.begin(site.id, status, undefined);
   // Who stops all sites stops this one, but not the transfer. People have to see that, and may want to cancel it.
   const showAgain = (_event: unknown, { id }: Pick<Site, "id">) => {
-    if (id !== site.id || siteProcessManager.getSiteStatus(site) !== "halted") return;
-    hasRun = false;
-    endProgress();
-    endProgress = siteProgress.begin(site.id, status, undefined);
+    if (id === site.id && siteProcessManager.getSiteStatus(site) === "halted") {
+      siteProcessManager.updateSiteStatus(site, status);
+    }
   };
   messages.on("siteStopped", showAgain);
   try {
     await steps();
   } finally {
     messages.off("siteStopped", showAgain);
-    if (!hasRun && siteProcessManager.hasRunningProcess(site)) siteProcessManager.updateSiteStatus(site, "running");
+    const isRunning = siteProcessManager.hasRunningProcess(site);
+    if (isRunning !== hasRun) siteProcessManager.updateSiteStatus(site, isRunning ? "running" : "halted");
     endProgress();
   }
 }
