@@ -25,6 +25,11 @@ test.each([
   ],
   [row("wp_options", "7,'wp_user_roles','a:1',1"), row("shop$_options", "7,'shop$_user_roles','a:1',1")],
   [row("wp_usermeta", "8,3,'wp_capabilities',''"), row("shop$_usermeta", "8,3,'shop$_capabilities',''")],
+  // Somebody has changed the prefix before, and the old roles have stayed.
+  [
+    row("wp_options", "7,'shop$_user_roles','old',1") + row("wp_options", "8,'wp_user_roles','new',1"),
+    row("shop$_options", "7,'wp_user_roles','old',1") + row("shop$_options", "8,'shop$_user_roles','new',1"),
+  ],
   // These have their names from WordPress and its plugins, not from the prefix.
   ...[
     ["options", "7,'wp_page_for_privacy_policy','3','yes'"],

@@ -45,15 +45,14 @@ export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, pr
       return name && isTable ? `${before}\`${renameTable(name)}\`` : match;
     },
   });
-  // Other options may begin like this too: "wp_mail_smtp" is the name that a plugin looks for, whatever the prefix.
+  // Other options may begin like this too: "wp_mail_smtp" is the name that a plugin looks for, whatever the prefix. The roles
+  // of an earlier prefix may still be there, and no server takes two options with the same name.
   const row = `INSERT INTO \`${escape(newPrefix)}`;
-  const named = new RegExp(
-    `(${row}(?:options\` VALUES\\s*\\(\\d+,'(?=${old}user_roles')|usermeta\` VALUES\\s*\\(\\d+,\\d+,'))${old}`,
-    "g",
-  );
+  const roles = `(?<=${row}options\` VALUES\\s*\\(\\d+,')(?:${old}|${escape(newPrefix)})(?=user_roles')`;
+  const keys = `(?<=${row}usermeta\` VALUES\\s*\\(\\d+,\\d+,')${old}`;
   const renameRoles = replaceStream(
-    named,
-    (_match, before) => `${String(before)}${newPrefix}`,
+    new RegExp(`${roles}|${keys}`, "g"),
+    (prefix) => newPrefixes.get(prefix)!,
     // Whatever the encoding, all else stays byte for byte.
     { encodingSrc: "latin1", encodingDest: "latin1", maxMatchLen: longestMatch },
   );
