@@ -332,6 +332,12 @@ test("a storage that can't be reached is not taken for an empty one", async () =
   await expect(backUp()).rejects.toThrow("The storage can't be reached");
 });
 
+test("who backs up to another account reads why that takes no backups", async () => {
+  fixture.services.siteData.updateSite(site.id, { remoteBackups: { resticRepoId: "elsewhere" } });
+  fixture.write({ [join(storage, "elsewhere", "keys")]: "in the way" });
+  await expect(service.createBackup({ site, ...account })).rejects.toThrow("keys: not a directory");
+});
+
 test("a restore that nobody wants any more ends at once", async () => {
   const backup = await backUp();
   const targetDir = join(fixture.folder, "restored");

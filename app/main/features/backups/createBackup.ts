@@ -59,7 +59,7 @@ export async function createBackup(
         // The site's other backups may be in another account. To look before would take a second each time.
         const isThere = async () => (await access.findRepositories(opening, [resticRepoId])).length > 0;
         if (isWrongPasswordError(error) || (await isThere())) throw error;
-        await create().catch(() => Promise.reject(error));
+        await create();
         return await store(candidate);
       };
       return await store(candidate).catch(createAfterFailure);
@@ -67,7 +67,7 @@ export async function createBackup(
     siteProgress.show(site.id, "Storing backup metadata");
     const { safeId } = getAccountIds(provider, accountId);
     const metadata = describeBackup(storedSite, { snapshotId, provider, accountId: safeId, resticRepoId, note });
-    const path = await writeMetadataToOutbox(metadata);
+    const path = writeMetadataToOutbox(metadata);
     const { rcloneConfigPath } = repository.configPaths;
     const place = { provider, safeAccountId: safeId, resticRepoId, rcloneClient, rcloneConfigPath };
     await access.renewingToken(opening, () => uploadMetadata(path, place));

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { ExecError } from "../../../node/commands/execPromise.ts";
 import type { BackupTools } from "./BackupTools.ts";
 import type { Repository } from "./programs/ResticClient.ts";
 import { restoreWithRetry } from "./restoreSite.ts";
@@ -13,7 +14,7 @@ test("the second attempt of a restore finds its folder as the first did", async 
   const restoreSnapshot = async () => {
     found.push(readdirSync(targetDir));
     writeFileSync(join(targetDir, "app"), "");
-    if (found.length === 1) throw new Error("The connection was lost.");
+    if (found.length === 1) throw new ExecError(new Error("In plain words"), { stdout: "", stderr: "rclone: ERROR" });
   };
   const tools = { logger: { warn: () => {} }, resticClient: { restoreSnapshot } } as unknown as BackupTools;
   await restoreWithRetry(tools, {} as Repository, { snapshotId: "a", targetDir });

@@ -7,6 +7,7 @@ import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import { ExecError } from "../../../node/commands/execPromise.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { removeFolder } from "../../../node/files/removeFolder.ts";
@@ -52,7 +53,9 @@ export async function restoreWithRetry(
     } catch (error) {
       const reason = describeReason(error);
       logger.warn(`Restore attempt ${attempt} failed: ${reason}`);
-      const isTransient = /context canceled|rclone|network|timeout|connection|can't be reached/i.test(reason);
+      // The reason may be in plain words, which no longer tell whether the connection has failed.
+      const text = error instanceof ExecError ? error.stderr : reason;
+      const isTransient = /context canceled|rclone|network|timeout|connection/i.test(text);
       if (attempt === 2 || !isTransient || signal?.aborted) {
         throw new Error(`Failed to restore backup: ${reason}`, { cause: error });
       }

@@ -25,6 +25,11 @@ test.each([
     "Try again when that has ended.",
   ],
   [
+    "nobody gives a new token any more",
+    `rclone: ERROR : locks: Get "${address}": token expired and there's no refresh token - manually refresh`,
+    "Disconnect the account",
+  ],
+  [
     "there is no network",
     `ERROR : Attempt 3/3 failed with 1 errors and: Post "${address}": dial tcp: no such host`,
     "The storage can't be reached (dial tcp: no such host).",
@@ -33,6 +38,16 @@ test.each([
     "something else has failed after the network had come back",
     `Post "${address}": unexpected EOF\n${"restoring\n".repeat(8)}Fatal: no space left on device`,
     "Fatal: no space left on device",
+  ],
+  [
+    "something else has failed after the token was renewed",
+    "ERROR : data/a1: expired_access_token/..\nLoad(<data/a1>) returned error, retrying after 720ms: 500\nFatal: damaged",
+    "Fatal: damaged",
+  ],
+  [
+    "restic has lost its rclone",
+    `rclone: Failed to create file system\nFatal: unable to open: Get "http://localhost/file-1": unexpected EOF`,
+    "Failed to create file system",
   ],
 ])("people read in plain words why a backup fails when %s", (_, stderr, reason) => {
   expect(describeToolFailure(stderr)).toContain(reason);

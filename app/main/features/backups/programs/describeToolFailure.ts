@@ -2,19 +2,27 @@
 const knownFailures: [RegExp, string][] = [
   [/insufficient_space|storageQuotaExceeded/, "The storage is full."],
   [
-    /(expired|invalid)_access_token|Invalid Credentials/,
+    /(expired|invalid)_access_token|Invalid Credentials|token expired/,
     "The storage doesn't let Orvel in any more. Disconnect the account, and connect it again.",
   ],
   [/already locked/, "These backups are in use, maybe on another computer. Try again when that has ended."],
 ];
+
+/** With which both programs introduce a new attempt. What has failed before may have been overcome since. */
+const nextAttempt = /(?:retrying after|Attempt \d+\/\d+ failed).*\n/;
+
+/** From `rclone` about an address. restic says the same of the `rclone` that it runs, whose own reason comes before. */
+const unreachable = /\b[A-Z][a-z]+ "https?:(?!\/\/localhost\/)[^"]+": (.+)/;
 
 /** What a program says of its failure comes last. Before that, it may have complained about each file. */
 const toldLines = 8;
 
 /** Says why a program has failed, in plain words if these are known, otherwise in its own. */
 export function describeToolFailure(stderr: string): string {
-  const lastLines = stderr.trim().split("\n").slice(-toldLines).join("\n");
-  const known = knownFailures.find(([pattern]) => pattern.test(stderr));
-  const [, reason] = /\b[A-Z][a-z]+ "https?:[^"]+": (.+)/.exec(lastLines) ?? [];
-  return known?.[1] ?? (reason ? `The storage can't be reached (${reason}).` : lastLines);
+  const lastAttempt = stderr.trim().split(nextAttempt).at(-1)!;
+  const known = knownFailures.find(([pattern]) => pattern.test(lastAttempt));
+  if (known) return known[1];
+  const lastLines = lastAttempt.split("\n").slice(-toldLines).join("\n");
+  const [, reason] = unreachable.exec(lastLines) ?? [];
+  return reason ? `The storage can't be reached (${reason}).` : lastLines;
 }

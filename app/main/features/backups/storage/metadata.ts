@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { mkdir, readdir, rm, rmdir } from "node:fs/promises";
+import { existsSync, mkdirSync, rmdirSync } from "node:fs";
+import { readdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { StorageProvider } from "../../../../shared/constants/backup.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -23,11 +23,11 @@ const getOutboxFolder = ({ provider, safeAccountId, resticRepoId }: OutboxOption
 const getOutbox = () => join(processContext.shellPaths!.userDataPath, "backups", "metadata", "outbox");
 
 /** Gives the path of the file. */
-export async function writeMetadataToOutbox(metadata: BackupMetadata): Promise<string> {
+export function writeMetadataToOutbox(metadata: BackupMetadata): string {
   const folder = getOutboxFolder({ ...metadata, safeAccountId: metadata.accountId });
   const path = join(folder, getMetadataFileName(metadata.snapshotId));
-  await mkdir(folder, { recursive: true });
-  // A list that is loaded now uploads what lies here.
+  // At once, since a list that is loaded now deletes empty folders. It also uploads what lies here.
+  mkdirSync(folder, { recursive: true });
   replaceFile(path, JSON.stringify(metadata, null, 2));
   return path;
 }
@@ -59,17 +59,17 @@ export async function drainOutbox({ logger, ...options }: UploadOptions & { logg
       logger.warn("Failed to upload outbox metadata; will retry later", { path, error }),
     );
   }
-  await removeEmptyFolders(folder);
+  removeEmptyFolders(folder);
 }
 
 /** Up to the outbox itself. */
-async function removeEmptyFolders(folder: string): Promise<void> {
+function removeEmptyFolders(folder: string): void {
   if (folder === getOutbox()) return;
   try {
     // Fails when there is still something in it, or when it has gone already.
-    await rmdir(folder);
+    rmdirSync(folder);
   } catch {
     return;
   }
-  await removeEmptyFolders(dirname(folder));
+  removeEmptyFolders(dirname(folder));
 }
