@@ -115,10 +115,14 @@ test("accounts are connected, renewed and disconnected, and their tokens can't b
 test.each<[string, () => void, string]>([
   ["denied", () => (outside.dropbox.signIn.decision = "deny"), "Access was denied in the browser."],
   ["answered with markup", () => (openBrowser = returnWith({ error: "<script>1" })), "OAuth error: <script>1"],
-  ["answered for somebody else", () => (openBrowser = returnWith({ state: "mine", code: "1" })), "Invalid state"],
   ["answered without a code", () => (openBrowser = returnWith({ code: "" })), "No authorization code received"],
   ["answered with a wrong code", () => (openBrowser = returnWith({ code: "1" })), "invalid_grant"],
   ["left open", () => (openBrowser = async () => {}), "client identifier: see docs/cloudStorage.md"],
+  [
+    "only answered by another page",
+    () => (openBrowser = returnWith({ state: "1", error: "Call 0900" })),
+    "identifier:",
+  ],
   ["shown by no browser", () => (openBrowser = () => Promise.reject(new Error("ENOENT"))), "Failed to open browser"],
   ["waiting for the system", () => (openBrowser = () => new Promise(() => {})), "Failed to open browser"],
 ])("a sign-in that is %s tells why and leaves nothing behind", async (_name, prepare, reason) => {

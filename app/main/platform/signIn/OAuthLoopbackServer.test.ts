@@ -28,14 +28,16 @@ test.runIf(hasIPv6())("a port is taken only if nobody else can be mistaken for u
 test("whoever comes for something else is turned away, and one who leaves early does no harm", async () => {
   const [port] = await findFreePorts(1);
   const server = await OAuthLoopbackServer.start([`http://127.0.0.1:${port}/callback`]);
+  const code = server.receiveCode("mine", (response) => response.end("refused"));
   expect((await fetch(`http://127.0.0.1:${port}/favicon.ico`)).status).toBe(404);
-  // Any page in the browser can ask for this as a picture.
-  const headers = { "sec-fetch-dest": "image" };
-  expect((await fetch(`${server.redirectUri}?error=Call+0900`, { headers })).status).toBe(404);
+  // Any page in the browser can lead here.
+  for (const query of ["error=Call+0900", "error=Call+0900&state=yours", "code=2"]) {
+    expect(await (await fetch(`${server.redirectUri}?${query}`)).text()).toBe("refused");
+  }
   const impatient = get(`${server.redirectUri}?code=1&state=mine`).on("error", () => {});
-  expect(await server.receiveCode("mine")).toBe("1");
+  expect(await code).toBe("1");
   impatient.destroy();
-  const patient = fetch(server.redirectUri);
+  const patient = fetch(`${server.redirectUri}?state=mine`);
   server.answer((response) => response.end("done"));
   expect(await (await patient).text()).toBe("done");
   await server[Symbol.asyncDispose]();

@@ -2,12 +2,11 @@ import { once } from "node:events";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { finished } from "node:stream/promises";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
-import { isOwnClient } from "../../../node/isOwnClient.ts";
 import { isSameSecret } from "../../../node/isSameSecret.ts";
 import { createServer } from "../../../node/nodeHttp.ts";
 import { OAuthError } from "./OAuthError.ts";
 
-/** Shows in the browser how the sign-in has ended. */
+/** Shows in the browser what has become of the sign-in. */
 type Answer = (response: ServerResponse) => void;
 
 export class NoFreePortError extends Error {
@@ -23,14 +22,12 @@ export class OAuthLoopbackServer implements AsyncDisposable {
   /** Where the provider has to send the browser. */
   readonly redirectUri: string;
   readonly #servers: Server[];
-  readonly #callback = Promise.withResolvers<URLSearchParams>();
   readonly #answer = Promise.withResolvers<Answer>();
   readonly #answered: Promise<void>[] = [];
 
   private constructor(redirectUri: string, servers: Server[]) {
     this.redirectUri = redirectUri;
     this.#servers = servers;
-    for (const server of servers) server.on("request", (request, response) => this.#receive(request, response));
   }
 
   /** Takes the first of these addresses that is free. */
@@ -42,12 +39,11 @@ export class OAuthLoopbackServer implements AsyncDisposable {
     throw new NoFreePortError();
   }
 
-  /** Returns the code that the browser brings for this sign-in. */
-  async receiveCode(state: string): Promise<string> {
-    const query = await this.#callback.promise;
+  /** Returns the code that the browser brings for this sign-in. Whoever comes without its state is answered by `refuse`. */
+  async receiveCode(state: string, refuse: Answer): Promise<string> {
+    const query = await this.#waitForProvider(state, refuse);
     const error = query.get("error");
     if (error !== null) throw new OAuthError(`OAuth error: ${error}`, error);
-    if (!isSameSecret(query.get("state") ?? "", state)) throw new Error("Invalid state parameter");
     const code = query.get("code");
     if (!code) throw new Error("No authorization code received");
     return code;
@@ -65,26 +61,30 @@ export class OAuthLoopbackServer implements AsyncDisposable {
     for (const server of this.#servers) server.closeAllConnections();
   }
 
-  #receive(request: IncomingMessage, response: ServerResponse): void {
-    const address = URL.parse(request.url ?? "", this.redirectUri);
-    if (address?.pathname !== new URL(this.redirectUri).pathname || !isOwnBrowser(request)) {
-      response.writeHead(404, { "Content-Type": "text/html" }).end("<h1>Not Found</h1>");
-      return;
-    }
-    this.#callback.resolve(address.searchParams);
-    // The browser may be gone by then.
-    this.#answered.push(finished(response).catch(() => undefined));
-    void this.#answer.promise.then((answer) => answer(response));
+  /**
+   * Any page can lead the browser here, and everybody who uses this machine can come. Only the provider knows the state.
+   * Others could otherwise end the sign-in, and have the user read whatever they give as its reason.
+   */
+  #waitForProvider(state: string, refuse: Answer): Promise<URLSearchParams> {
+    const { promise, resolve } = Promise.withResolvers<URLSearchParams>();
+    const receive = ({ url = "" }: IncomingMessage, response: ServerResponse): void => {
+      const address = URL.parse(url, this.redirectUri);
+      if (address?.pathname !== new URL(this.redirectUri).pathname) {
+        response.writeHead(404, { "Content-Type": "text/html" }).end("<h1>Not Found</h1>");
+        return;
+      }
+      if (!isSameSecret(address.searchParams.get("state") ?? "", state)) {
+        refuse(response);
+        return;
+      }
+      resolve(address.searchParams);
+      // The browser may be gone by then.
+      this.#answered.push(finished(response).catch(() => undefined));
+      void this.#answer.promise.then((answer) => answer(response));
+    };
+    for (const server of this.#servers) server.on("request", receive);
+    return promise;
   }
-}
-
-/**
- * Other people who use this machine, and scripts of any page in the browser, could otherwise end each sign-in, and have the
- * user read whatever they give as its reason. Not all browsers say for what they come, nor all systems whose they are.
- */
-function isOwnBrowser({ headers, socket }: IncomingMessage): boolean {
-  const { "sec-fetch-dest": destination = "document" } = headers;
-  return destination === "document" && (process.platform !== "linux" || isOwnClient(socket));
 }
 
 /**

@@ -60,9 +60,10 @@ export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
     });
     const { promise: replacement, reject: replace } = Promise.withResolvers<never>();
     waiting.set(server, replace);
-    const code = await Promise.race([server.receiveCode(secrets.state), timeout, noBrowser, replacement]).finally(() =>
-      waiting.delete(server),
+    const callback = server.receiveCode(secrets.state, (response) =>
+      answerBrowser(response, new Error("Invalid state parameter. Please try again.")),
     );
+    const code = await Promise.race([callback, timeout, noBrowser, replacement]).finally(() => waiting.delete(server));
     const result = await accept(await client.exchangeCode(code, secrets));
     server.answer((response) => answerBrowser(response));
     return result;
