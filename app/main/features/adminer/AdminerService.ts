@@ -5,6 +5,7 @@ import { getPreferredVersions } from "../../../shared/constants/preferredVersion
 import { SiteServiceRole, SiteServiceType } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { Site } from "../../../shared/models/Site.ts";
+import { isOwnServer } from "../../../node/isOwnClient.ts";
 import { issueOneTimeKey } from "../../../node/issueOneTimeKey.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
@@ -50,8 +51,9 @@ export class AdminerService {
     const { browserManager, siteData, siteQueue } = this.#services;
     const address = await siteQueue.run(id, async () => {
       const latest = this.#servers.get(id);
+      const isThere = latest?.childProcess && isOwnServer(latest.port);
       // Read the site here: it may just have started, with another port for its database.
-      const { port, folder } = latest?.childProcess ? latest : await this.#startServer(findSite(siteData, id));
+      const { port, folder } = isThere ? latest : await this.#startServer(findSite(siteData, id));
       const key = await issueOneTimeKey(join(folder, "keys"));
       return `http://127.0.0.1:${port}/?username=root&db=local&key=${key}`;
     });

@@ -7,8 +7,6 @@ export class ServerError extends Error {
   override readonly name = "ServerError";
   /** For those who take away the folder with the log. */
   readonly messageWithoutLog: string;
-  /** Another person has answered in its place, and may already be gone again. */
-  readonly hasLostPort: boolean;
 
   /** `lastLines` are what the program has written last. */
   constructor(
@@ -20,7 +18,6 @@ export class ServerError extends Error {
     const complaintText = complaint && `\n\n${complaint}`;
     super(`${label} ${trouble}. Its log is in ${logsPath}.${complaintText}`);
     this.messageWithoutLog = `${label} ${trouble}.${complaintText}`;
-    this.hasLostPort = trouble === "does not have its port";
   }
 }
 

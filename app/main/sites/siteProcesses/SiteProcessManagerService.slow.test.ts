@@ -448,6 +448,21 @@ test.runIf(canBecomeAnother)("a site moves on when another person takes its port
   expect(showErrorBox).not.toHaveBeenCalled();
 });
 
+test("a web server that ends right after its first answer comes back without a second start of the site", async () => {
+  let starts = 0;
+  webSocket = null;
+  webServer = () => {
+    starts++;
+    const { httpPort } = services.siteData.getSite("shop")!;
+    const script = `$server = stream_socket_server("tcp://127.0.0.1:${httpPort}");
+      if (!file_exists("${folder}/came")) exit(touch("${folder}/came") && stream_socket_accept($server) && fclose($server));
+      sleep(60);`;
+    return [{ binPath: "php", args: ["-r", script] }];
+  };
+  await processManager.start(addSite());
+  expect([starts, processManager.getSiteStatus({ id: "shop" })]).toEqual([1, "running"]);
+});
+
 test("of several sites those that can start do", async () => {
   const ids = [addSite("a").id, "gone", addSite("b").id];
   await expect(processManager.startSites(ids)).rejects.toThrow("gone");

@@ -292,10 +292,9 @@ export class SiteProcessManagerService {
       try {
         return await this.#start(site, triesLeft === 3 ? options : { ...options, useCheckPort: true });
       } catch (error) {
-        if (triesLeft === 0 || !(error instanceof ServerError)) throw error;
         // The start may have moved the site to other ports.
-        const ports = listPorts(findSite(this.#services.siteData, site.id));
-        if (!error.hasLostPort && !ports.some(isTakenByOthers)) throw error;
+        const hasLostPort = listPorts(findSite(this.#services.siteData, site.id)).some(isTakenByOthers);
+        if (triesLeft === 0 || !(error instanceof ServerError) || !hasLostPort) throw error;
         this.#logger.warn("Another user has taken a port of this site.", { siteId: site.id, error });
       }
     }

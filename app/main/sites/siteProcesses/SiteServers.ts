@@ -1,7 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { SiteServiceRole } from "../../../shared/constants/siteRecords.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { isOwnServer } from "../../../node/isOwnClient.ts";
+import { isOwnServer, isTakenByOthers } from "../../../node/isOwnClient.ts";
 import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -105,7 +105,8 @@ export class SiteServers {
         if (await isListening(place)) {
           if (typeof place === "string" || isOwnServer(place)) break;
           // Since the port was found free, another user has taken it, who would get whatever is meant for the site.
-          throw new ServerError(service, "does not have its port");
+          if (isTakenByOthers(place)) throw new ServerError(service, "does not have its port");
+          // Whoever has answered is gone: another user, or the program itself, which then starts again.
         }
         if (process.errored) throw new ServerError(service, "does not run", process.lastErrorLines);
         await delay(10);
