@@ -1,11 +1,11 @@
 import { type Dirent, linkSync, lstatSync, statSync, utimesSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readdir, readlink, rm, stat, symlink } from "node:fs/promises";
-import { join, sep } from "node:path";
+import { chmod, constants, copyFile, mkdir, readlink, rm, stat, symlink } from "node:fs/promises";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
 import { pauseOften } from "../pauseOften.ts";
 import { waitForAll } from "../waitForAll.ts";
+import { addName, type Path, readFolder } from "./readFolder.ts";
 
 interface Options {
   /** What this returns false for is left out. */
@@ -15,9 +15,6 @@ interface Options {
   /** Returns the target that a link has in the copy. */
   moveLink?: (target: string, path: string) => string;
 }
-
-/** Bytes where a name is no UTF-8: old sites have such uploads, and no text leads to them. */
-type Path = string | Buffer;
 
 interface Item {
   kind: Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink">;
@@ -81,18 +78,6 @@ async function openFolder({ source, target }: Item, folders: Folder[]): Promise<
   return entries.map((kind) => ({ kind, source: addName(source, kind.name), target: addName(target, kind.name) }));
 }
 
-async function readFolder(path: Path): Promise<Dirent<string | NonSharedBuffer>[]> {
-  const entries = await readdir(path, { withFileTypes: true });
-  // This character takes the place of what is no UTF-8.
-  const hasOthers = entries.some(({ name }) => name.includes("\uFFFD"));
-  return hasOthers ? await readdir(path, { encoding: "buffer", withFileTypes: true }) : entries;
-}
-
-function addName(folder: Path, name: Path): Path {
-  if (typeof folder === "string" && typeof name === "string") return join(folder, name);
-  return Buffer.concat([folder, sep, name].map((part) => (typeof part === "string" ? Buffer.from(part) : part)));
-}
-
 /** Leaves out everything else, such as the sockets of running servers. */
 async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLink }: Options): Promise<void> {
   if (kind.isFile()) {
@@ -106,8 +91,11 @@ async function copyFileOrLink({ kind, source, target }: Item, { isShared, moveLi
     await (isShared?.(String(source)) ? share(source, target).catch(copy) : copy());
   } else if (kind.isSymbolicLink()) {
     await rm(target, { force: true });
-    const text = await readlink(source);
-    await symlink(moveLink?.(text, String(source)) ?? text, target);
+    const bytes = await readlink(source, "buffer");
+    const text = String(bytes);
+    const place = moveLink?.(text, String(source)) ?? text;
+    // It may lead to a name that is no UTF-8.
+    await symlink(place === text ? bytes : place, target);
   }
 }
 

@@ -66,13 +66,15 @@ describe("copyDirectory", () => {
     },
   );
 
-  test.skipIf(process.platform !== "linux")("copies files and folders whose names are no UTF-8", async () => {
+  test.skipIf(process.platform !== "linux")("copies what has names that are no UTF-8", async () => {
     const toPath = (name: string) => Buffer.from(inFolder(name), "latin1");
     mkdirSync(toPath("site/Gr\xfc\xdfe"), { recursive: true });
     for (const name of ["a.jpg", "\xe9.jpg"]) writeFileSync(toPath(`site/Gr\xfc\xdfe/${name}`), name);
+    symlinkSync(Buffer.from("\xe9.jpg", "latin1"), toPath("site/Gr\xfc\xdfe/link"));
     await copyDirectory(inFolder("site"), inFolder("copy"), { isShared: (path) => path.endsWith("a.jpg") });
     const copied = readdirSync(toPath("copy/Gr\xfc\xdfe"), "latin1");
-    expect(copied.toSorted()).toEqual(["a.jpg", "\xe9.jpg"]);
+    expect(copied.toSorted()).toEqual(["a.jpg", "link", "\xe9.jpg"]);
+    expect(readFileSync(toPath("copy/Gr\xfc\xdfe/link"), "latin1")).toBe("\xc3\xa9.jpg");
   });
 
   test.skipIf(process.platform === "win32")("never opens a closed folder to others", async () => {

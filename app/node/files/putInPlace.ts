@@ -1,7 +1,8 @@
 import { lstatSync, statSync } from "node:fs";
-import { glob, mkdir, mkdtemp, readdir, rename, rm } from "node:fs/promises";
+import { glob, mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { addName, type Path, readFolder } from "./readFolder.ts";
 
 const unfinishedPrefix = ".unfinished-";
 
@@ -30,16 +31,16 @@ export async function removeUnfinished(folder: string): Promise<void> {
   }
 }
 
-async function moveInto(source: string, target: string): Promise<void> {
+async function moveInto(source: Path, target: Path): Promise<void> {
   if (lstatSync(source).isDirectory() && statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
-    for (const name of await readdir(source)) await moveInto(join(source, name), join(target, name));
+    for (const { name } of await readFolder(source)) await moveInto(addName(source, name), addName(target, name));
   } else {
     await moveOnto(source, target);
   }
 }
 
 /** Renames a file or folder. The target may be a file, which is then replaced. */
-export async function moveOnto(source: string, target: string): Promise<void> {
+export async function moveOnto(source: Path, target: Path): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       await rename(source, target);

@@ -1,6 +1,6 @@
-import { chmod, readdir, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { chmod, rm } from "node:fs/promises";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
+import { addName, type Path, readFolder } from "./readFolder.ts";
 
 const options = { recursive: true, force: true, maxRetries: 5 };
 
@@ -10,9 +10,14 @@ export async function removeFolder(path: string): Promise<void> {
     await rm(path, options);
   } catch (error) {
     if (!hasCode(error, "EACCES")) throw error;
-    for (const entry of await readdir(path, { recursive: true, withFileTypes: true })) {
-      if (entry.isDirectory()) await chmod(join(entry.parentPath, entry.name), 0o700);
-    }
+    await openFolders(path);
     await rm(path, options);
+  }
+}
+
+async function openFolders(path: Path): Promise<void> {
+  await chmod(path, 0o700);
+  for (const entry of await readFolder(path)) {
+    if (entry.isDirectory()) await openFolders(addName(path, entry.name));
   }
 }

@@ -12,6 +12,7 @@ import {
   rmSync,
   symlinkSync,
   utimesSync,
+  writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -112,6 +113,8 @@ test.each(["replaces", "edits"] as const)("a change that fails leaves the site a
 });
 
 test("what people save while a pull goes on is in the trash if that fails", async () => {
+  // Old uploads may have names that are no UTF-8. Only Linux takes them.
+  if (process.platform === "linux") writeFileSync(Buffer.from(join(webRoot, "caf\xe9.jpg"), "latin1"), "old");
   let trashed: string[] = [];
   fixture.trashItem = (path) => {
     const [saved = ""] = readdirSync(path);

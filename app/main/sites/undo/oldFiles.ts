@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from "node:path";
 import { createShortId } from "../../../node/createShortId.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { moveOnto, putInPlace } from "../../../node/files/putInPlace.ts";
+import { addName, type Path, readFolder } from "../../../node/files/readFolder.ts";
 import { pauseOften } from "../../../node/pauseOften.ts";
 
 /** Files and folders of a site that a change replaces. */
@@ -64,20 +65,20 @@ export async function putBackOldFiles({ folder, places }: OldFiles): Promise<voi
  * Deletes all files but those that people have saved since then, and the folder if there are none. What a pull has brought
  * has its old time, and what was there before is shared with the copy that is back in its place.
  */
-export async function keepNewWork(folder: string, sinceMs: number): Promise<void> {
+export async function keepNewWork(folder: Path, sinceMs: number): Promise<void> {
   if (!isThere(folder)) return;
-  for (const item of readdirSync(folder, { withFileTypes: true })) {
+  for (const item of await readFolder(folder)) {
     await pauseOften();
-    const path = join(folder, item.name);
+    const path = addName(folder, item.name);
     if (item.isDirectory()) {
       await keepNewWork(path, sinceMs);
       continue;
     }
     const status = lstatSync(path, { throwIfNoEntry: false });
-    // Its name is no UTF-8, so it can't be told from what people have saved.
+    // People have deleted it meanwhile.
     if (!status) continue;
     const { mtimeMs, nlink, size } = status;
-    const isNewWork = item.isFile() && isShared(path) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
+    const isNewWork = item.isFile() && isShared(String(path)) && nlink === 1 && size > 0 && mtimeMs >= sinceMs;
     if (!isNewWork) unlinkSync(path);
   }
   if (readdirSync(folder).length === 0) rmdirSync(folder);
@@ -86,7 +87,7 @@ export async function keepNewWork(folder: string, sinceMs: number): Promise<void
 export const isShared = (path: string) => !rewrittenFiles.includes(basename(path));
 
 /** Also true for links that lead nowhere. Throws when nobody may look, since the file may well be there. */
-const isThere = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+const isThere = (path: Path) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 
 /** The outermost folder that is missing, which goes with all that the change puts into it. */
 function findMissing(path: string): string {
