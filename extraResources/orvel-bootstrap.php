@@ -81,10 +81,7 @@ if ( isset( $_SERVER['HTTP_ORVEL_LIVE_LINK'] ) ) {
 }
 
 // The addresses of a site change here, and browsers would go on following a permanent redirect to an old one.
-$GLOBALS['wp_filter']['wp_redirect_status'][99][] = array(
-	'function'      => 'orvel_keep_redirect_from_cache',
-	'accepted_args' => 1,
-);
+header_register_callback( 'orvel_keep_redirect_from_cache' );
 
 if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 	$GLOBALS['wp_filter']['init'][0][] = array(
@@ -209,11 +206,11 @@ function orvel_keep_cookies_at_port() {
 	}
 }
 
-function orvel_keep_redirect_from_cache( $status ) {
-	if ( 301 === $status || 308 === $status ) {
+function orvel_keep_redirect_from_cache() {
+	$is_permanent = in_array( http_response_code(), array( 301, 308 ), true );
+	if ( $is_permanent && ! preg_grep( '/^cache-control:/i', headers_list() ) ) {
 		header( 'Cache-Control: no-cache' );
 	}
-	return $status;
 }
 
 function orvel_log_in() {
@@ -300,12 +297,12 @@ function orvel_is_unfinished() {
 }
 
 function orvel_is_installer() {
-	return preg_match( '~/wp-admin/(install|setup-config)\.php$~D', $_SERVER['SCRIPT_NAME'] );
+	return preg_match( '~/wp-admin/(install|setup-config)\.php$~Di', $_SERVER['SCRIPT_NAME'] );
 }
 
 /** The application writes these pages when people want to know more about PHP, and they stay. */
 function orvel_is_info_page() {
-	return preg_match( '~/orvel-(php|xdebug)info\.php$~D', $_SERVER['SCRIPT_NAME'] );
+	return preg_match( '~/orvel-(php|xdebug)info\.php$~Di', $_SERVER['SCRIPT_NAME'] );
 }
 
 /** Whether the site itself has sent the browser here, as far as that is known. The router doesn't name its port. */

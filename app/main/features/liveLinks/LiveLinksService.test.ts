@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from "node:fs";
-import { createServer, type IncomingMessage } from "node:http";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { type ClientRequest, createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { once } from "node:events";
 import { request } from "node:https";
 import { type AddressInfo, createServer as createTcpServer } from "node:net";
@@ -195,19 +195,37 @@ test("a link that can't open leaves nothing in the site, and people hear why", a
   expect(fixture.errors[1]).toContain("Double-check that the Orvel site is running");
 });
 
-function visit({ hostname, username, password }: LiveLinkState): void {
+function visit({ hostname, username, password }: LiveLinkState): ClientRequest {
   const { port } = new URL(`https://${hostname}`);
-  request({ host: "127.0.0.1", port, headers: { host: hostname }, auth: `${username}:${password}` })
+  return request({ host: "127.0.0.1", port, headers: { host: hostname }, auth: `${username}:${password}` })
     .on("error", () => undefined)
     .end();
 }
 
-test("a link leads to the site's new domain when that changes", async () => {
+test("a link leads to the site's new domain when that changes, also while the list of sites is damaged", async () => {
   const link = (await links.start(site))!;
-  fixture.services.siteData.updateSite("shop", { domain: "bakery.local" });
-  const asked = once(server, "request") as Promise<[IncomingMessage]>;
-  visit(link);
-  expect((await asked)[0].headers.host).toBe("bakery.local");
+  const { siteData, userData } = fixture.services;
+  const readHost = async () => {
+    const asked = once(server, "request") as Promise<[IncomingMessage]>;
+    visit(link);
+    return (await asked)[0].headers.host;
+  };
+  siteData.updateSite("shop", { domain: "bakery.local" });
+  expect(await readHost()).toBe("bakery.local");
+  const path = userData.getPath("sites");
+  const list = readFileSync(path);
+  writeFileSync(path, "{");
+  expect(await readHost()).toBe("bakery.local");
+  writeFileSync(path, list);
+});
+
+test("visitors get cookies for the public address, also when the site names its own domain", async () => {
+  const link = (await links.start(site))!;
+  server.prependOnceListener("request", (_request, response: ServerResponse) => {
+    response.setHeader("set-cookie", ["cart=1; Domain=.shop.local; path=/", "theme=domain=x"]);
+  });
+  const [{ headers }] = (await once(visit(link), "response")) as [IncomingMessage];
+  expect(headers["set-cookie"]).toEqual(["cart=1; path=/", "theme=domain=x"]);
 });
 
 test("a link ends when the site's server is gone", async () => {

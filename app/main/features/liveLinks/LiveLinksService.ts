@@ -189,16 +189,15 @@ export class LiveLinksService {
     await liveLinksMuPlugin.add(site);
     const { openTunnel } = await import("./openTunnel.ts");
     const url = toPublicAddress(subdomain.name, cluster);
+    const findHostname = followHostname(siteData, site);
     const { username, password } = auth.credentials;
     const tunnel = await openTunnel({
       url,
       username,
       password,
       port: HooksMain.applyFilters("liveLinksServiceStartPort", site.frontendPort!, site),
-      // Read for each visitor, since the site can get another domain while its link is open.
       get hostname() {
-        const current = siteData.getSite(siteId) ?? site;
-        return HooksMain.tryFilters("liveLinksServiceStartHostname", new URL(current.frontendUrl).hostname, current);
+        return findHostname();
       },
       signal,
     });
@@ -246,6 +245,26 @@ export class LiveLinksService {
   #tellWindows(): void {
     this.#services.sendIPCEvent("liveLinks:refreshUIState");
   }
+}
+
+/**
+ * Returns a function that gives the name by which the site's server knows it. Call it for each visitor, since the site can
+ * get another domain while its link is open.
+ */
+function followHostname(siteData: Collaborators["siteData"], site: Site): () => string {
+  let address = site.frontendUrl;
+  let hostname = HooksMain.applyFilters("liveLinksServiceStartHostname", new URL(address).hostname, site);
+  return () => {
+    try {
+      const current = siteData.getSite(site.id) ?? site;
+      if (current.frontendUrl === address) return hostname;
+      address = current.frontendUrl;
+      hostname = HooksMain.tryFilters("liveLinksServiceStartHostname", new URL(address).hostname, current);
+    } catch {
+      // While the list of sites is damaged, of which people know, visitors still get through.
+    }
+    return hostname;
+  };
 }
 
 /** Both names come from the hub, and must not become another part of the address. */
