@@ -16,8 +16,8 @@ export function isPortConflict(standardError: string): boolean {
 export function createRouterBanner(standardError: string): SiteBanner {
   return {
     ...routerBannerKey,
-    ...findAdvice(standardError),
     variant: "error",
+    ...findAdvice(standardError),
     dismissible: false,
     linkText: "Learn more",
     linkHref: ORVELWP_LINKS.ROUTER_MODE,
@@ -27,8 +27,12 @@ export function createRouterBanner(standardError: string): SiteBanner {
 function findAdvice(standardError: string): Partial<SiteBanner> {
   if (standardError.includes(missingRights)) {
     return {
+      // Sites still open at their own ports. An error would hide for months how pushes and pulls have ended.
+      variant: "warning",
       title: "",
-      message: "Without an administrator's permission Orvel can't open this site under its domain.",
+      message:
+        "Orvel needs an administrator's permission to open this site under its domain. " +
+        'Without one, choose the router mode "localhost" in the preferences.',
       // A restart that somebody has asked for here also asks for the permission again.
       buttonText: "Fix it",
       buttonOnClickIPCEvent: "routerService:restart",
