@@ -37,13 +37,14 @@ export async function turnOn(id: string): Promise<void> {
     // After a failure, the main process has already told the user why.
     if (!(await isRunning())) return;
     const [first] = (await listAdministrators(id).catch(reportError)) ?? [];
+    // It may have been turned off meanwhile.
+    if (!turningOn.has(id)) return;
     if (!first) {
       const { name } = new Site({ id });
       toast({ type: "error", content: `No administrator of ${name} was found. Is WordPress installed there?` });
       return;
     }
-    // It may have been turned off meanwhile.
-    if (turningOn.has(id)) await chooseAdministrator(id, first);
+    await chooseAdministrator(id, first);
   } finally {
     runInAction(() => turningOn.delete(id));
   }
