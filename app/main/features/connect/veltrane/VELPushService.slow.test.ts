@@ -60,7 +60,7 @@ function expectNewDatabase(): void {
   expect(database).toContain("('siteurl','http://harbourbakery.veltrane.example')");
   expect(database).toContain(String.raw`s:42:\"http://harbourbakery.veltrane.example/rye/\"`);
   expect(database).toContain(String.raw`http:\\/\\/harbourbakery.veltrane.example\\/rye`);
-  expect(database).not.toMatch(/\w+\.local/);
+  expect(database).not.toMatch(/\w+\.local\b/);
 }
 
 test("the database of an environment is replaced, moves to its domain, and is kept in a file there", async () => {
@@ -90,14 +90,16 @@ test.each([
   ["shop.local:8080", "shop.local"],
   // The new host begins like it.
   ["https://harbour", "shop.local"],
-])("a WordPress that is stored under %s moves too", async (address, host) => {
-  connected.useDump(dump("wp_", 1).replaceAll("shop.local", host));
+])("a WordPress that is stored under %s moves too, and the domains of others stay", async (address, host) => {
+  const foreign = `('http://${host}ier.example/')`;
+  connected.useDump(dump("wp_", 1).replaceAll("shop.local", host).replace("('Rye')", foreign));
   const { siteDatabase } = connected.fixture.services;
   vi.spyOn(siteDatabase, "runQuery").mockImplementation(async (_site, query) =>
     query.includes("siteurl") ? `${address}\n${address}` : Array(9).fill("1").join("\t"),
   );
   expect(await push()).toBe(true);
   expectNewDatabase();
+  expect(readEnvironment().database).toContain(foreign);
 });
 
 /** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. Then a minute passes. */

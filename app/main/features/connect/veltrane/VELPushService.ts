@@ -4,6 +4,7 @@ import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import { createShortId } from "../../../../node/createShortId.ts";
+import { createPattern } from "../../../sites/addresses/addressForms.ts";
 import { findAddresses } from "../../../sites/addresses/findAddresses.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
@@ -11,7 +12,7 @@ import { quoteName } from "../../../sites/siteDatabase/quoteSql.ts";
 import { dumpForHosting } from "../dumpForHosting.ts";
 import { requireContent } from "../requireContent.ts";
 import { requirePlainPrefix } from "../requirePlainPrefix.ts";
-import { getTransferFile, type Outcome } from "./databaseCommands.ts";
+import { getTransferFile, type Outcome, type Replacement } from "./databaseCommands.ts";
 import { InstallDatabase, ReplacementError } from "./InstallDatabase.ts";
 import { getDefaultDomain, isHost, requireHost, requireInstallName } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
@@ -158,11 +159,8 @@ export class VELPushService extends VELBaseService {
         throw error;
       });
       if (prefix && prefix !== oldPrefix) siteProgress.show(site.id, "Updating remote table prefix to match Orvel");
-      const addresses = dump.addresses.map((old) => {
-        return { old, new: old.includes("\\") ? escapeSlashes(`//${newHost}`) : `//${newHost}` };
-      });
       setState({ database: "unknown" });
-      await database.replace({ dumpSizeBytes: dump.sizeBytes, prefix, addresses });
+      await database.replace({ ...dump, prefix });
     });
   }
 
@@ -244,35 +242,41 @@ export class VELPushService extends VELBaseService {
     }
   }
 
-  /** Also gives all texts in the dump that an address of the site can begin with, without its protocol. */
-  async #dump(site: Site, newHost: string, file: string): Promise<{ sizeBytes: number; addresses: string[] }> {
+  /** Also gives the beginnings of the site's addresses in the dump, without their protocols. */
+  async #dump(site: Site, newHost: string, file: string): Promise<Pick<Replacement, "addresses" | "dumpSizeBytes">> {
     this.logger.info(`Dumping local database to ${file}`);
-    const addresses: string[] = [];
+    const addresses: Replacement["addresses"] = [];
     const readMore = async () => {
-      for (const host of await this.#listHosts(site, newHost)) {
-        const { forms } = await findAddresses(this.services.siteDatabase, site, host);
-        addresses.push(`//${host}`);
-        if (forms.some(({ start }) => start.includes("\\"))) addresses.push(escapeSlashes(`//${host}`));
+      for (const host of await this.#listHosts(site)) {
+        if (host === newHost) continue;
+        const { forms, hasLongerDomains } = await findAddresses(this.services.siteDatabase, site, host);
+        // Patterns spare the domains of others, and what has moved already. But they are slow.
+        const isPattern = hasLongerDomains || newHost.startsWith(host);
+        // The texts of page builders have a backslash before each slash.
+        const isEscaped = forms.some(({ start }) => start.includes("\\"));
+        for (const start of isEscaped ? ["//", String.raw`\/\/`] : ["//"]) {
+          const old = start + host;
+          addresses.push({ old: isPattern ? createPattern(old) : old, new: start + newHost, isPattern });
+        }
       }
     };
     // The environment has no database until it has read this.
     await dumpForHosting(this.services, site, { file, joinsRows: true, readMore });
-    return { sizeBytes: (await stat(file)).size, addresses };
+    return { dumpSizeBytes: (await stat(file)).size, addresses };
   }
 
   /**
    * WordPress may still be at another host, for example after a change of the router's mode. Visitors of the environment would
    * be sent there.
    */
-  async #listHosts(site: Site, newHost: string): Promise<string[]> {
+  async #listHosts(site: Site): Promise<string[]> {
     const { siteDatabase } = this.services;
     const table = quoteName(`${await siteDatabase.getTablePrefix(site)}options`);
     const query = `SELECT option_value FROM ${table} WHERE option_name IN ('home', 'siteurl')`;
     const addresses = (await siteDatabase.runQuery(site, query)).split("\n");
     // With the letters that stand there, since the search tells capital ones apart.
     const stored = addresses.map((address) => /^https?:\/\/([^/\s]+)/i.exec(address)?.[1] ?? "");
-    // What has moved to the new host already must not move again, as from "rye.co" to "rye.com".
-    const hosts = new Set([site.host, ...stored.filter((host) => isHost(host) && !newHost.startsWith(host))]);
+    const hosts = new Set([site.host, ...stored.filter(isHost)]);
     // One of them may be the beginning of another one, which has a port.
     return [...hosts].toSorted((one, other) => other.length - one.length);
   }
@@ -297,9 +301,6 @@ export class VELPushService extends VELBaseService {
     return prefix && requirePlainPrefix(prefix);
   }
 }
-
-/** The texts of page builders have a backslash before each slash. */
-const escapeSlashes = (address: string) => address.replaceAll("/", String.raw`\/`);
 
 function describeState({ installName, hasNewFiles, database }: PushState): string {
   if (database === "pushed") return "All that you have pushed is there.";

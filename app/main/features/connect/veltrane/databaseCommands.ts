@@ -18,7 +18,7 @@ export interface Replacement {
   /** Of the tables in the dump. If nobody knows it, the configuration keeps the old one. */
   prefix: string | undefined;
   /** What stands in the dump, and what is to take its place. */
-  addresses: { old: string; new: string }[];
+  addresses: { old: string; new: string; isPattern?: boolean }[];
 }
 
 /** What people read. */
@@ -167,7 +167,7 @@ export function createReplaceCommand(installName: string, replacement: Replaceme
     ...(prefix ? [`if [ "$prefix" != ${prefix} ]; then wp config set table_prefix ${prefix} ${options}; fi`] : []),
     ...addresses.map(
       (address) =>
-        `wp search-replace ${quote(address.old)} ${quote(address.new)} --skip-columns=guid --precise ${options} --all-tables`,
+        `wp search-replace '${address.old}' '${address.new}' ${address.isPattern ? "--regex " : ""}--skip-columns=guid --precise ${options} --all-tables`,
     ),
   ];
   const preparations = [
@@ -203,8 +203,5 @@ export function readTablePrefix(output: string): string {
   if (!prefix) throw new Error("table_prefix not found for remote site");
   return prefix;
 }
-
-/** The texts have no other characters that mean something to a shell. */
-const quote = (text: string) => (text.includes("\\") ? `"${text.replaceAll("\\", "\\\\")}"` : text);
 
 const toLine = (script: string) => script.trim().replace(/\s*\n\s*/g, " ");

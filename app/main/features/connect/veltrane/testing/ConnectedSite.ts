@@ -63,8 +63,8 @@ export class ConnectedSite {
       this.fixture.write({ [file]: dump });
       return file;
     });
-    // Whether it has addresses of each form.
-    vi.spyOn(siteDatabase, "runQuery").mockResolvedValue(Array(9).fill("1").join("\t"));
+    // It has addresses of each form, and no longer ones.
+    vi.spyOn(siteDatabase, "runQuery").mockResolvedValue([...Array<string>(8).fill("1"), "0"].join("\t"));
   }
 
   readRemote(...names: string[]): string {
