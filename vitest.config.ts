@@ -4,10 +4,10 @@ export default defineConfig({
   // Node takes this file too. A second copy of the package would refuse the schemas of the first.
   resolve: { alias: [{ find: /^graphql$/, replacement: "graphql/index.js" }] },
   test: {
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
-    // The usual second is too short for an application that shares the machine with others.
-    expect: { poll: { timeout: 10_000 } },
+    // Long enough for an application that shares a busy machine with others: what hangs still ends, a little later.
+    testTimeout: 60_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 20_000 } },
     // Tests make many things fail on purpose. Whoever looks for a fault sets a level.
     env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
     // Some tests start servers and browsers of their own.

@@ -118,7 +118,7 @@ test("redirects of the site lead to the public address, others stay", async () =
   expect(await follow("https://shop.local.example/")).toBe("https://shop.local.example/");
 });
 
-test("100 MB go up and down, and others don't wait for somebody slow", { timeout: 60_000 }, async () => {
+test("100 MB go up and down, and others don't wait for somebody slow", async () => {
   await open();
   answer = (request, response) => (request.method === "GET" ? response.end("Fresh bread") : request.pipe(response));
   const content = Array.from({ length: 100 }, (_, index) => Buffer.alloc(1024 * 1024, `Fresh bread ${index}! `));

@@ -56,34 +56,30 @@ async function openSignIn(begin: () => unknown): Promise<Page> {
   return page;
 }
 
-test(
-  "people sign in to the hub and to the hosting platform at once, and are signed out when they are refused",
-  { timeout: 60_000 },
-  async () => {
-    const hubPage = await openSignIn(async () => {
-      await mainWindow.getByRole("button", { name: "Login" }).click();
-      await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
-    });
-    await openPreferences("Login");
-    const hostingPage = await openSignIn(() => signInButton("Veltrane").click());
-    for (const page of [hostingPage, hubPage]) {
-      await page.getByLabel("Account").selectOption("bea@example.test");
-      await page.getByRole("button", { name: "Allow" }).click();
-    }
-    await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
-    await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
-    expect(new URL(hostingPage.url()).search).toBe("");
-    await mainWindow.getByRole("link", { name: "bea@example.test" }).waitFor();
+test("people sign in to the hub and to the hosting platform at once, and are signed out when they are refused", async () => {
+  const hubPage = await openSignIn(async () => {
+    await mainWindow.getByRole("button", { name: "Login" }).click();
+    await mainWindow.getByRole("button", { name: "Log in to Orvel" }).click();
+  });
+  await openPreferences("Login");
+  const hostingPage = await openSignIn(() => signInButton("Veltrane").click());
+  for (const page of [hostingPage, hubPage]) {
+    await page.getByLabel("Account").selectOption("bea@example.test");
+    await page.getByRole("button", { name: "Allow" }).click();
+  }
+  await hubPage.getByRole("heading", { name: "You are signed in" }).waitFor();
+  await hostingPage.getByRole("heading", { name: "Your Veltrane account is connected to Orvel" }).waitFor();
+  expect(new URL(hostingPage.url()).search).toBe("");
+  await mainWindow.getByRole("link", { name: "bea@example.test" }).waitFor();
 
-    const { accessTokens, refreshTokens } = outside.identity.signIn;
-    for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
-    expect(await request("capi:getUserInfo")).toHaveProperty("error");
-    await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
-    await signInButton("Veltrane").waitFor();
-    await mainWindow.getByRole("link", { name: "Close Preferences" }).click();
-    await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
-  },
-);
+  const { accessTokens, refreshTokens } = outside.identity.signIn;
+  for (const tokens of [accessTokens, refreshTokens]) tokens.clear();
+  expect(await request("capi:getUserInfo")).toHaveProperty("error");
+  await mainWindow.getByText("Veltrane has ended your sign-in. Please sign in again.").waitFor();
+  await signInButton("Veltrane").waitFor();
+  await mainWindow.getByRole("link", { name: "Close Preferences" }).click();
+  await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
+});
 
 test("a link signs in to the older hosting platform, but not without a question", async () => {
   // The system starts the application anew with the link, and the first one takes it over.

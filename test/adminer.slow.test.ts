@@ -53,7 +53,7 @@ const requestDatabase = () =>
 async function openDatabase(): Promise<string> {
   const { length } = await listActs("openExternal");
   await requestDatabase();
-  await expect.poll(() => listActs("openExternal"), { timeout: 10_000 }).toHaveLength(length + 1);
+  await expect.poll(() => listActs("openExternal")).toHaveLength(length + 1);
   return (await listActs("openExternal")).at(-1)![0] as string;
 }
 
@@ -71,7 +71,7 @@ async function runSql(sql: string): Promise<void> {
   await page.getByRole("button", { name: "Execute" }).click();
 }
 
-test("the database opens signed in, is edited there, and comes and goes as a file", { timeout: 60_000 }, async () => {
+test("the database opens signed in, is edited there, and comes and goes as a file", async () => {
   await page.goto(await openDatabase());
   expect(await page.title()).toBe("Database: local - shop – Adminer");
   await runSql("CREATE TABLE pets (id INT PRIMARY KEY, name TEXT CHARSET utf8mb4); INSERT INTO pets VALUES (1, 'cat')");
@@ -146,7 +146,7 @@ test("server and sessions go with the site or the application, and the next star
   await startSite();
   const { length } = await listActs("openExternal");
   await Promise.all([requestDatabase(), requestDatabase()]);
-  await expect.poll(() => listActs("openExternal"), { timeout: 10_000 }).toHaveLength(length + 2);
+  await expect.poll(() => listActs("openExternal")).toHaveLength(length + 2);
   const [first, second] = (await listActs("openExternal")).slice(-2).map(([address]) => new URL(address as string));
   expect(second!.origin).toBe(first!.origin);
   // The new server may have the same port as the old one, and then gets the cookies of the old tab.

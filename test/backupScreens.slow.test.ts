@@ -78,7 +78,7 @@ test("a site goes back to what it was when it was backed up", { timeout: 120_000
   expect(await readSite()).toEqual(before);
 });
 
-test("a backup gets another description", { timeout: 60_000 }, async () => {
+test("a backup gets another description", async () => {
   await chooseForBackup("Before the sale", "Edit description");
   await page.keyboard.press("ControlOrMeta+A");
   await page.keyboard.type("x".repeat(300));
@@ -144,7 +144,7 @@ test("who has set a password of their own needs it to delete a backup elsewhere"
   expect(await page.getByText("Failed to delete backup").count()).toBe(0);
 });
 
-test("a sign-in that ends while all backups are listed hides none", { timeout: 60_000 }, async () => {
+test("a sign-in that ends while all backups are listed hides none", async () => {
   await button("Create backup").click();
   await button("Back up site").click();
   await page.getByText("No description").waitFor();

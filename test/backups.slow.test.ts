@@ -81,7 +81,7 @@ test("a site gets back its database, themes and uploads", async () => {
   expect(wpEval('global $wpdb; echo $wpdb->get_var("CALL sale()");')).toBe("it's open; come in");
   expect(wpEval('global $wpdb; echo $wpdb->get_var("SHOW EVENTS");')).toBe("local");
   expect((await findSite(orvel, "shop")).status).toBe("running");
-}, 60_000);
+});
 
 test("after a restore, people's own shells still find the site's servers", async () => {
   const path = join(shop.path, "app", ".envrc");
@@ -92,7 +92,7 @@ test("after a restore, people's own shells still find the site's servers", async
   const [backup] = await listBackups();
   await restore(backup!.snapshotId);
   expect(readFileSync(path, "utf8")).toBe(own);
-}, 60_000);
+});
 
 test("a backup that was downloaded becomes a site with the same database", async () => {
   change("new");
@@ -108,7 +108,7 @@ test("a backup that was downloaded becomes a site with the same database", async
   const [archive] = readdirSync(downloads);
   const second = await importSite(orvel, mainWindow, join(downloads, archive!), "second");
   expect(wpEval('echo get_option("blogname");', second)).toBe("old");
-}, 60_000);
+});
 
 test("a restore that the end of the application interrupts leaves the site as it was", async () => {
   change("new");
@@ -131,7 +131,7 @@ test("a restore that the end of the application interrupts leaves the site as it
   expect(readContent()).toEqual(["new", "new", "new.jpg"]);
   await restore(backup!.snapshotId);
   expect(readContent()).toEqual(["old", "old", "old.jpg"]);
-}, 60_000);
+});
 
 test("the end of the application leaves no passwords beside the files that it backs up", async () => {
   const recordPath = join(shop.path, "orvel-site.json");
@@ -142,4 +142,4 @@ test("the end of the application leaves no passwords beside the files that it ba
 
   await startAgain();
   await expect.poll(() => existsSync(recordPath), patience).toBe(false);
-}, 60_000);
+});

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { copyFile, readdir, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { addSite, type AddedSite } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
 import { launchBrowser } from "./support/browser.ts";
@@ -14,7 +14,6 @@ let page: Page;
 let site: AddedSite;
 
 const soon = { timeout: 10_000 };
-vi.setConfig({ testTimeout: 60_000 });
 
 beforeAll(async () => {
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start()]);

@@ -78,7 +78,7 @@ async function changeDomain(site: AddedSite, domain: string): Promise<void> {
 
 async function isAtRest({ name }: AddedSite): Promise<void> {
   const readStatus = async () => (await findSite(orvel, name)).status;
-  await expect.poll(readStatus, { timeout: 10_000 }).toBe("provisioning");
+  await expect.poll(readStatus).toBe("provisioning");
   await expect.poll(readStatus, { timeout: 30_000 }).toBe("running");
 }
 
@@ -125,7 +125,7 @@ test(
       expect(await listErrors()).toEqual([]);
       const readPost = async () => (await openAt(routerPorts[0]!, `http://${to}/bread/`)).text;
       await expect
-        .poll(readPost, { timeout: 10_000 })
+        .poll(readPost)
         .toContain(`<a href="http://${to}/a">a</a> <a href="https://www.${to}/b">b</a> <a href="http://${to}/c">c</a>`);
       expect(await readCertifiedNames(to)).toBe(`200 DNS:${to}, DNS:*.${to}`);
       expect(JSON.parse(runPhp(shop, "echo json_encode(get_option('oven'));"))).toEqual([
@@ -133,7 +133,7 @@ test(
         { deep: `a:1:{i:0;s:${to.length + 8}:"https://${to}";}` },
       ]);
 
-      await expect.poll(readHosts, { timeout: 10_000 }).toContain(` ${to} `);
+      await expect.poll(readHosts).toContain(` ${to} `);
       const certificates = await readdir(join(orvel.userDataPath, "run", "router", "nginx", "certs"));
       const wpConfig = await readFile(join(shop.path, "app", "public", "wp-config.php"), "utf8");
       const left = [await readHosts(), certificates.join(" "), wpConfig, readDump(shop)].map((text) =>
@@ -144,50 +144,42 @@ test(
   },
 );
 
-test(
-  "a site that gets stuck half-way answers where it did, and moves at the second try",
-  { timeout: 60_000 },
-  async () => {
-    const wpConfig = join(shop.path, "app", "public", "wp-config.php");
-    const code = await readFile(wpConfig, "utf8");
-    const obstacle = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) exit(1);`;
-    await writeFile(wpConfig, code.replace("<?php", obstacle));
-    await changeDomain(shop, "my.shop.local.test");
-    expect(await listErrors()).toEqual([
-      ["Uh-oh! Unable to change site domain.", expect.stringContaining('The domain of "shop" is my.shop.local.')],
-    ]);
-    const readStatus = async (domain: string) => (await openAt(routerPorts[0]!, `http://${domain}/bread/`)).status;
-    await expect.poll(() => readStatus("my.shop.local"), { timeout: 10_000 }).toBe(200);
+test("a site that gets stuck half-way answers where it did, and moves at the second try", async () => {
+  const wpConfig = join(shop.path, "app", "public", "wp-config.php");
+  const code = await readFile(wpConfig, "utf8");
+  const obstacle = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) exit(1);`;
+  await writeFile(wpConfig, code.replace("<?php", obstacle));
+  await changeDomain(shop, "my.shop.local.test");
+  expect(await listErrors()).toEqual([
+    ["Uh-oh! Unable to change site domain.", expect.stringContaining('The domain of "shop" is my.shop.local.')],
+  ]);
+  const readStatus = async (domain: string) => (await openAt(routerPorts[0]!, `http://${domain}/bread/`)).status;
+  await expect.poll(() => readStatus("my.shop.local")).toBe(200);
 
-    await writeFile(wpConfig, code);
-    await changeDomain(shop, "my.shop.local.test");
-    expect(await readStatus("my.shop.local.test")).toBe(200);
-    expect(readDump(shop)).not.toMatch(/my\.shop\.local(?!\.test)|\.test\.test/);
-    await changeDomain(shop, "my.shop.local");
-  },
-);
+  await writeFile(wpConfig, code);
+  await changeDomain(shop, "my.shop.local.test");
+  expect(await readStatus("my.shop.local.test")).toBe(200);
+  expect(readDump(shop)).not.toMatch(/my\.shop\.local(?!\.test)|\.test\.test/);
+  await changeDomain(shop, "my.shop.local");
+});
 
-test(
-  "when the database dies during a move, all links are back at the old domain after the next start",
-  { timeout: 60_000 },
-  async () => {
-    runPhp(shop, "update_option('oven', ['http://my.shop.local/oven', 'https://my.shop.local/oven']);");
-    const wpConfig = join(shop.path, "app", "public", "wp-config.php");
-    const code = await readFile(wpConfig, "utf8");
-    const processId = join(orvel.userDataPath, "run", shop.id, "mariadb", "mysqld.pid");
-    const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill((int) file_get_contents('${processId}'), 9); exit(1); }`;
-    await writeFile(wpConfig, code.replace("<?php", killer));
-    await changeDomain(shop, "store.local");
-    await writeFile(wpConfig, code);
-    expect(await readDomain(shop)).toBe("my.shop.local");
+test("when the database dies during a move, all links are back at the old domain after the next start", async () => {
+  runPhp(shop, "update_option('oven', ['http://my.shop.local/oven', 'https://my.shop.local/oven']);");
+  const wpConfig = join(shop.path, "app", "public", "wp-config.php");
+  const code = await readFile(wpConfig, "utf8");
+  const processId = join(orvel.userDataPath, "run", shop.id, "mariadb", "mysqld.pid");
+  const killer = `<?php if (preg_grep('#^https://#', $GLOBALS['argv'] ?? [])) { posix_kill((int) file_get_contents('${processId}'), 9); exit(1); }`;
+  await writeFile(wpConfig, code.replace("<?php", killer));
+  await changeDomain(shop, "store.local");
+  await writeFile(wpConfig, code);
+  expect(await readDomain(shop)).toBe("my.shop.local");
 
-    await askOrvel(orvel, `mutation { restartSite(id: "${shop.id}") { id } }`);
-    const isUnfinished = () => existsSync(join(orvel.userDataPath, "unfinished-moves.json"));
-    await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
-    expect(readDump(shop)).not.toContain("store.local");
-    expect(await readTitle("my.shop.local")).toBe("shop");
-  },
-);
+  await askOrvel(orvel, `mutation { restartSite(id: "${shop.id}") { id } }`);
+  const isUnfinished = () => existsSync(join(orvel.userDataPath, "unfinished-moves.json"));
+  await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
+  expect(readDump(shop)).not.toContain("store.local");
+  expect(await readTitle("my.shop.local")).toBe("shop");
+});
 
 test("without the router a site is at home on its port, also on another one", { timeout: 90_000 }, async () => {
   const readLink = async (port: number, host: string) =>
@@ -237,7 +229,7 @@ test.each([
     await expect.poll(isUnfinished, { timeout: 30_000 }).toBe(false);
     expect(readDump(shop)).not.toContain(from);
     expect(await readFile(wpConfig, "utf8")).toContain(`define( 'WP_HOME', 'http://${to}' );`);
-    await expect.poll(() => readTitle(to), { timeout: 10_000 }).toBe("shop");
+    await expect.poll(() => readTitle(to)).toBe("shop");
   },
 );
 
@@ -251,18 +243,18 @@ test("a network moves with the sites below its domain, and with no others", { ti
     const { ipcAsync } = window.require("@gettarnwell/orvel/renderer") as { ipcAsync: typeof ask };
     return ipcAsync("multiSite:syncSubdomains", site);
   }, network);
-  await expect.poll(readHosts, { timeout: 10_000 }).toContain(" blog.phone.local ");
+  await expect.poll(readHosts).toContain(" blog.phone.local ");
 
   await changeDomain(network, "my.phone.local");
   const domains = ["my.phone.local", "blog.my.phone.local", "telephone.local"];
   expect(await Promise.all(domains.map(readTitle))).toEqual(["phone", "blog.phone.local", "telephone.local"]);
-  await expect.poll(readHosts, { timeout: 10_000 }).toContain(" blog.my.phone.local ");
+  await expect.poll(readHosts).toContain(" blog.my.phone.local ");
   expect(await readHosts()).not.toContain(" blog.phone.local ");
   const { [network.id]: record } = (await orvel.readRecord("sites")) as Record<string, SiteJSON>;
   expect(record!.multiSiteDomains).toEqual(domains.map((domain) => `http://${domain}/`));
 });
 
-test("a network of folders moves, also from where a killed move has left it", { timeout: 60_000 }, async () => {
+test("a network of folders moves, also from where a killed move has left it", async () => {
   const network = await addSite(orvel, "street", { multiSite: "Subdir" });
   runPhp(network, "wpmu_create_blog('street.local', '/bakery/', 'Bakery', 1);");
   await changeDomain(network, "road.local");

@@ -42,7 +42,7 @@ function orvelwp(args: string[], applicationPath = process.execPath) {
 }
 
 const isUnreachable = () =>
-  expect.poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json")), { timeout: 10_000 }).toBe(false);
+  expect.poll(() => existsSync(join(orvel.userDataPath, "cli-connection-info.json"))).toBe(false);
 
 /** Finds the application's process id: it is the parent of the commands that it runs. */
 async function findApplication(): Promise<number> {
@@ -51,7 +51,7 @@ async function findApplication(): Promise<number> {
   return Number(stdout);
 }
 
-test("a script creates a site, works on it and stops it", { timeout: 60_000 }, async () => {
+test("a script creates a site, works on it and stops it", async () => {
   const created = await orvelwp(["new", "My shop", "--wp-username", "ann", "--json"]);
   expect(created).toMatchObject({ status: 0, stderr: "" });
   const { id } = JSON.parse(created.stdout) as { id: string };
@@ -111,7 +111,7 @@ test("after the application has quit, a command that needs it starts it again", 
   await isUnreachable();
 });
 
-test("an application that is wanted again while it still ends comes back", { timeout: 60_000 }, async () => {
+test("an application that is wanted again while it still ends comes back", async () => {
   await orvelwp(["start", "My shop"]);
   const first = await findApplication();
   const [siteId] = Object.keys((await orvel.readRecord("sites")) as object);

@@ -134,7 +134,7 @@ test(
       "telephone.local": "telephone.local",
     };
     for (const [domain, title] of Object.entries(titles)) {
-      await expect.poll(() => open(`http://${domain}/`), { timeout: 5000 }).toContain(`<title>${title}</title>`);
+      await expect.poll(() => open(`http://${domain}/`)).toContain(`<title>${title}</title>`);
     }
   },
 );

@@ -1,7 +1,7 @@
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { answerConsent } from "./support/answerConsent.ts";
@@ -14,8 +14,6 @@ let browser: Browser;
 let orvel: Orvel;
 let page: Page;
 let shop: AddedSite;
-
-vi.setConfig({ testTimeout: 60_000 });
 
 beforeAll(async () => {
   outside = await startStandIns("hosting", "identity", "transferExclusions");

@@ -9,7 +9,7 @@ import { createSignedInHome } from "./support/transferSite.ts";
 
 const ids = Array.from({ length: 500 }, (_, index) => `site-${index}`);
 
-test("among 500 remote sites, typing and scrolling show within 100 ms", { timeout: 60_000 }, async () => {
+test("among 500 remote sites, typing and scrolling show within 100 ms", async () => {
   await using outside = await startStandIns("hosting", "identity");
   const account = { id: "bakery" };
   outside.hosting.content.sites.push(...ids.map((id) => ({ id, name: id, account, group_name: null })));
@@ -56,5 +56,5 @@ test("among 500 remote sites, typing and scrolling show within 100 ms", { timeou
     for (let step = 0; step < 21; step++) await page.mouse.wheel(0, step % 2 ? -300 : 1500);
     return await readMedian();
   };
-  await expect.poll(measureScrolling, { timeout: 20_000 }).toBeLessThan(100);
+  await expect.poll(measureScrolling).toBeLessThan(100);
 });

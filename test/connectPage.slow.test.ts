@@ -30,7 +30,7 @@ beforeAll(async () => {
   mainWindow = await browser.newPage({ viewport: { width: 1200, height: 1400 } });
   await mainWindow.goto(await orvel.nextWindow());
   shops = ["shop", "stall"].map((name) => addSite(orvel, name));
-}, 60_000);
+});
 afterAll(async () => {
   await browser.close();
   await orvel[Symbol.asyncDispose]();

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
 import { answerConsent } from "./support/answerConsent.ts";
@@ -20,7 +20,6 @@ let page: Page;
 let routerPort: number;
 
 // Creating a site takes long enough for the usual limit to be tight on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 
 beforeAll(async () => {
   outside = await startStandIns("servicePackages");

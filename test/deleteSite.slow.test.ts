@@ -37,7 +37,7 @@ async function open(id: string, query = ""): Promise<string> {
   return await (await fetch(`http://localhost:${(await findSite(orvel, id)).httpPort}/${query}`)).text();
 }
 
-test("what is deleted can be brought back with its newest content", { timeout: 60_000 }, async () => {
+test("what is deleted can be brought back with its newest content", async () => {
   const [halted, running, kept] = [
     await createSite(orvel, "halted", pages),
     await createSite(orvel, "running", pages),
@@ -61,7 +61,7 @@ test("what is deleted can be brought back with its newest content", { timeout: 6
     window.desktopShell.send("deleteSites", { siteIds: ["halted", "running"], trashFiles: true });
     window.desktopShell.send("deleteSite", { site: { id: "kept" }, trashFiles: false });
   });
-  await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).toEqual({});
+  await expect.poll(() => orvel.readRecord("sites")).toEqual({});
   expect(ids.map((id) => existsSync(join(orvel.userDataPath, "run", id)))).toEqual([false, false, false]);
   const findDump = (folder: string) => join(folder, "app", "sql", "local.sql");
   const findTrashedDump = (id: string) => findDump(join(orvel.home, "data", "Trash", "files", id));

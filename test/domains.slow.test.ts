@@ -35,7 +35,7 @@ test("sites are opened by their domains, until the application ends", async () =
   const names = ["one.local", "www.one.local", "two.local", "www.two.local"];
   const lines = names.flatMap((name) => [`::1 ${name} #Orvel Site`, `127.0.0.1 ${name} #Orvel Site`]);
   await expect
-    .poll(() => readFile(join(orvel.home, "hosts"), "utf8"), { timeout: 10_000 })
+    .poll(() => readFile(join(orvel.home, "hosts"), "utf8"))
     .toBe(["127.0.0.1 localhost", "", "## Orvel - Start ##", ...lines, "## Orvel - End ##", ""].join("\n"));
 
   orvel.process.kill("SIGTERM");

@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type AddedSite, addSite, findSite } from "./support/addSite.ts";
 import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
@@ -16,7 +16,6 @@ let shop: AddedSite;
 let folder: string;
 
 const patience = { timeout: 40_000 };
-vi.setConfig({ testTimeout: 60_000 });
 
 beforeAll(async () => {
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start()]);

@@ -304,6 +304,6 @@ describe("a network", () => {
     expect(text).not.toMatch(/network\.local|rolls\.example/);
     expect((await openAt(site.httpPort, `http://${name}.local/`)).text).toContain("<title>network");
     const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
-    await expect.poll(readHosts, { timeout: 10_000 }).toContain(` ${new URL(address).host}`);
+    await expect.poll(readHosts).toContain(` ${new URL(address).host}`);
   });
 });

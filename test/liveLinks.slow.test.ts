@@ -93,7 +93,7 @@ test("a site works under its public address, and keeps nothing of it", { timeout
   expect(existsSync(helper)).toBe(false);
 });
 
-test("people open a link for a stopped site, and change what visitors need", { timeout: 60_000 }, async () => {
+test("people open a link for a stopped site, and change what visitors need", async () => {
   await using outside = await startStandIns("hub");
   await using orvel = await startSignedIn(outside);
   const address = await orvel.nextWindow();

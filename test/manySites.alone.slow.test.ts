@@ -6,7 +6,7 @@ import { askOrvel } from "./support/askOrvel.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
-test("among 500 sites that keep changing, a click is answered within 100 ms", { timeout: 60_000 }, async () => {
+test("among 500 sites that keep changing, a click is answered within 100 ms", async () => {
   await using large = await Orvel.start();
   const address = await large.nextWindow();
   await answerConsent(large);
@@ -28,7 +28,7 @@ test("among 500 sites that keep changing, a click is answered within 100 ms", { 
     }
   })();
   // Each change waits for the disk, which other programs may keep busy.
-  await expect.poll(() => count, { timeout: 20_000 }).toBeGreaterThan(2);
+  await expect.poll(() => count).toBeGreaterThan(2);
   const measureClicks = () =>
     crowded.evaluate(async () => {
       const delays: number[] = [];

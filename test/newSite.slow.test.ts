@@ -93,7 +93,7 @@ test("until a new site has its database, nobody can install WordPress there", as
   const answers = await Promise.all(origins.map(install));
   expect(answers.map(({ status }) => status)).toEqual([403, 403, 200]);
   await send("deleteSite", { site: { id }, trashFiles: true });
-  await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).not.toHaveProperty(id);
+  await expect.poll(() => orvel.readRecord("sites")).not.toHaveProperty(id);
 });
 
 test("a new site answers on its domain, its administrator signs in, and its mails are caught", async () => {
@@ -136,7 +136,7 @@ test("a shell that loads the site's environment has its programs at hand", () =>
   expect(stdout).toMatch(/^Composer version .*\nshop\n42\n$/);
 });
 
-test("another web server and another PHP take over with all that the site has", { timeout: 60_000 }, async () => {
+test("another web server and another PHP take over with all that the site has", async () => {
   const [, apacheVersion] = /-([\d.]+)/.exec(await findShipped("apache"))!;
   await send("SiteProvisionerService:swapServiceMain", shop, "http", "apache", apacheVersion!);
   await expect.poll(() => runsOn("apache", apacheVersion!), { timeout: 30_000, interval: 200 }).toBe(true);
@@ -181,7 +181,7 @@ test("a site that is deleted while it waits for a download is gone at once, with
   const outcome = addSite(orvel, "waiting", { phpVersion: "8.5.99" }).catch((error: Error) => error.message);
   const isDownloading = () =>
     existsSync(join(orvel.userDataPath, "vuzereror-services", "php-8.5.99+1", "package.json"));
-  await expect.poll(isDownloading, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isDownloading).toBe(true);
   await send("deleteSite", { site: await findSite(orvel, "waiting"), trashFiles: true });
   expect(await outcome).toBe("download canceled");
   expect(isDownloading()).toBe(false);
@@ -200,7 +200,7 @@ test("a site that was being made when the application was killed goes at its nex
   expect(isUnfinished()).toBe(true);
 
   await using next = await Orvel.start({ home: killed.home });
-  await expect.poll(isUnfinished, { timeout: 20_000 }).toBe(false);
+  await expect.poll(isUnfinished).toBe(false);
   expect(await next.readRecord("sites")).toEqual({});
 });
 
@@ -221,12 +221,12 @@ test("a folder with a WordPress configuration keeps it, and its site runs withou
   await expect.poll(readStatus).toBe("wordpress_install_error");
 });
 
-test("a deleted site goes with its files, or leaves them with all of its content", { timeout: 60_000 }, async () => {
+test("a deleted site goes with its files, or leaves them with all of its content", async () => {
   const drafts = [await addSite(orvel, "draft", { skipWPInstall: true }), await findSite(orvel, "old")];
   expect(drafts[0]!.status).toBe("running");
   await send("deleteSites", { siteIds: drafts.map(({ id }) => id), trashFiles: true });
   await send("deleteSite", { site: shop, trashFiles: false });
-  await expect.poll(() => orvel.readRecord("sites"), { timeout: 20_000 }).toEqual({});
+  await expect.poll(() => orvel.readRecord("sites")).toEqual({});
 
   expect(drafts.map(({ path }) => existsSync(path))).toEqual([false, false]);
   expect(await readdir(join(orvel.home, "data", "Trash", "files"))).toEqual(expect.arrayContaining(["draft", "old"]));
@@ -234,5 +234,5 @@ test("a deleted site goes with its files, or leaves them with all of its content
   expect(existsSync(join(shop.path, "app", "public", "wp-config.php"))).toBe(true);
   await expect.poll(() => readdir(join(orvel.userDataPath, "run"))).toEqual(["router"]);
   const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
-  await expect.poll(readHosts, { timeout: 10_000 }).not.toContain("Orvel Site");
+  await expect.poll(readHosts).not.toContain("Orvel Site");
 });

@@ -36,7 +36,7 @@ beforeAll(async () => {
     addSite(orvel, "fresh", { skipWPInstall: true }),
     addWordPress([outside.olderHosting.getPlace("sites/15").publicPath]),
   ]);
-}, 60_000);
+});
 afterAll(async () => {
   await browser.close();
   await orvel[Symbol.asyncDispose]();

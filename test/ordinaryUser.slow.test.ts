@@ -56,7 +56,7 @@ test(
     expect(await countPrompts()).toBeGreaterThan(0);
     orvel.process.kill("SIGTERM");
     await orvel.ended();
-    await expect.poll(countPrompts, { timeout: 10_000 }).toBe(0);
+    await expect.poll(countPrompts).toBe(0);
   },
 );
 

@@ -124,7 +124,7 @@ test("a group is made from sites, renamed, deleted and brought back, and is stil
   await start(orvel.home);
   const lines = await page.locator("#SiteList").innerText();
   expect(lines.split(/\s*\n\s*/).slice(0, 5)).toEqual(["Autumn", "B", "C", "Group 0", "A"]);
-}, 60_000);
+});
 
 test("among hundreds of sites, only those in view are drawn, and a new status changes one row", async () => {
   expect(await rowCount()).toBeLessThan(100);

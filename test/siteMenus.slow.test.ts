@@ -95,7 +95,7 @@ test("several sites start at once, and none of them can have the domain of anoth
   await row("dental").click({ button: "right" });
   await choose("Start 2 sites");
   const listRunning = async () => (await ask()).sites.filter(({ status }) => status === "running").map(({ id }) => id);
-  await expect.poll(listRunning, { timeout: 15_000 }).toEqual(["bakery", "dental"]);
+  await expect.poll(listRunning).toEqual(["bakery", "dental"]);
 
   await row("bakery").click();
   await row("bakery").click({ button: "right" });
@@ -127,6 +127,6 @@ test("a site gets another name, and is deleted without its files", async () => {
   await choose("Delete");
   await page.getByRole("checkbox", { name: "Move site files to trash" }).click();
   await button("Delete site").click();
-  await expect.poll(async () => (await ask()).sites.map(({ id }) => id), { timeout: 15_000 }).not.toContain("lantern");
+  await expect.poll(async () => (await ask()).sites.map(({ id }) => id)).not.toContain("lantern");
   expect(existsSync(sites.lantern!.path)).toBe(true);
 });

@@ -79,7 +79,7 @@ afterAll(async () => {
   blocker.close();
 });
 
-test("the keyboard alone changes the domain", { timeout: 60_000 }, async () => {
+test("the keyboard alone changes the domain", async () => {
   await addSite(orvel, "bakery", { domain: "bakery.dev", skipWPInstall: true });
   await openPage();
   await button("Change").focus();
@@ -96,7 +96,7 @@ test("the keyboard alone changes the domain", { timeout: 60_000 }, async () => {
   expect((await readSite()).domain).toBe("store.local");
 });
 
-test("another PHP is downloaded, and the site runs on it", { timeout: 60_000 }, async () => {
+test("another PHP is downloaded, and the site runs on it", async () => {
   const versions = page.getByRole("combobox", { name: "PHP version" });
   await versions.click();
   await page.getByRole("option", { name: "8.9.1" }).click();
@@ -119,38 +119,34 @@ test("another PHP is downloaded, and the site runs on it", { timeout: 60_000 }, 
   expect(await answer.text()).toContain("phpinfo()");
 });
 
-test(
-  "one-click admin chooses the first administrator, and stays off when it is switched off meanwhile",
-  { timeout: 60_000 },
-  async () => {
-    const toggle = page.getByRole("switch", { name: "One-click admin" });
-    const readChoice = async () => {
-      const { oneClickAdminID, oneClickAdminDisplayName } = await readSite();
-      return [oneClickAdminID, oneClickAdminDisplayName];
-    };
-    await toggle.click();
-    await expect.poll(readChoice, { timeout: 30_000 }).toEqual([1, "ann"]);
-    await expect.poll(() => page.getByRole("combobox", { name: "Administrator" }).textContent()).toBe("ann");
-    await toggle.click();
-    await expect.poll(readChoice).toEqual([null, null]);
+test("one-click admin chooses the first administrator, and stays off when it is switched off meanwhile", async () => {
+  const toggle = page.getByRole("switch", { name: "One-click admin" });
+  const readChoice = async () => {
+    const { oneClickAdminID, oneClickAdminDisplayName } = await readSite();
+    return [oneClickAdminID, oneClickAdminDisplayName];
+  };
+  await toggle.click();
+  await expect.poll(readChoice, { timeout: 30_000 }).toEqual([1, "ann"]);
+  await expect.poll(() => page.getByRole("combobox", { name: "Administrator" }).textContent()).toBe("ann");
+  await toggle.click();
+  await expect.poll(readChoice).toEqual([null, null]);
 
-    await toggle.click();
-    await toggle.click();
-    // The list of administrators arrives in this time.
-    await page.waitForTimeout(3000);
-    expect([await readChoice(), await toggle.isChecked()]).toEqual([[null, null], false]);
+  await toggle.click();
+  await toggle.click();
+  // The list of administrators arrives in this time.
+  await page.waitForTimeout(3000);
+  expect([await readChoice(), await toggle.isChecked()]).toEqual([[null, null], false]);
 
-    // Whoever has not installed WordPress learns why it stays off.
-    const program = join(shop.path, "app", "public", "wp-includes", "version.php");
-    await rename(program, `${program}.away`);
-    await toggle.click();
-    await page.getByText("No administrator of shop was found").waitFor();
-    await expect.poll(() => toggle.isChecked()).toBe(false);
-    await rename(`${program}.away`, program);
-  },
-);
+  // Whoever has not installed WordPress learns why it stays off.
+  const program = join(shop.path, "app", "public", "wp-includes", "version.php");
+  await rename(program, `${program}.away`);
+  await toggle.click();
+  await page.getByText("No administrator of shop was found").waitFor();
+  await expect.poll(() => toggle.isChecked()).toBe(false);
+  await rename(`${program}.away`, program);
+});
 
-test("one-click admin keeps the choice when people go on while the site starts", { timeout: 60_000 }, async () => {
+test("one-click admin keeps the choice when people go on while the site starts", async () => {
   await button("Stop site").click();
   await button("Start site").waitFor();
   await page.getByRole("switch", { name: "One-click admin" }).click();
@@ -160,7 +156,7 @@ test("one-click admin keeps the choice when people go on while the site starts",
   await isRunning();
 });
 
-test("what others change shows at once", { timeout: 60_000 }, async () => {
+test("what others change shows at once", async () => {
   await updateSite('{ oneClickAdminID: 1, oneClickAdminDisplayName: "ann", xdebugEnabled: true }');
   await row("One-click admin").getByText("ann").waitFor();
   await expect.poll(() => page.getByRole("switch", { name: "Xdebug" }).isChecked()).toBe(true);
@@ -168,7 +164,7 @@ test("what others change shows at once", { timeout: 60_000 }, async () => {
   await expect.poll(() => page.getByRole("switch", { checked: true }).count()).toBe(0);
 });
 
-test("an update of WordPress that changes nothing is no success", { timeout: 60_000 }, async () => {
+test("an update of WordPress that changes nothing is no success", async () => {
   const plugins = join(shop.path, "app", "public", "wp-content", "mu-plugins");
   await mkdir(plugins, { recursive: true });
   await writeFile(join(plugins, "offer.php"), updateOffer);
@@ -188,7 +184,7 @@ test("an update of WordPress that changes nothing is no success", { timeout: 60_
   await expect.poll(() => banner("We ran into an issue").count(), { interval: 20 }).toBe(0);
 });
 
-test("a banner that the user has closed for good stays away from its site", { timeout: 60_000 }, async () => {
+test("a banner that the user has closed for good stays away from its site", async () => {
   const { id } = await findSite(orvel, "bakery");
   await openPage(`site-info/${id}`);
   // It comes to the front when it is known.
@@ -203,7 +199,7 @@ test("a banner that the user has closed for good stays away from its site", { ti
   await openPage();
 });
 
-test("WordPress that is elsewhere is brought back to the site's host", { timeout: 60_000 }, async () => {
+test("WordPress that is elsewhere is brought back to the site's host", async () => {
   const { query } = await reachDatabase(orvel, await readSite());
   await query("UPDATE wp_options SET option_value = 'http://old.local' WHERE option_name IN ('home', 'siteurl')");
   await openPage("support");
@@ -215,19 +211,15 @@ test("WordPress that is elsewhere is brought back to the site's host", { timeout
   await expect.poll(readHome, { timeout: 30_000 }).toBe("http://store.local");
 });
 
-test(
-  "the router's trouble shows on pages that open later, and the site moves to localhost",
-  { timeout: 60_000 },
-  async () => {
-    await openPage("support");
-    await openPage();
-    await banner("There is a port conflict").getByRole("button", { name: "Use localhost" }).click();
-    const { httpPort } = await findSite(orvel, "shop");
-    await row("Site host").getByText(`localhost:${httpPort}`).waitFor();
-    const { query } = await reachDatabase(orvel, await readSite());
-    const readHome = () => query("SELECT option_value FROM wp_options WHERE option_name = 'home'");
-    await expect.poll(readHome, { timeout: 30_000 }).toBe(`http://localhost:${httpPort}`);
-    // On a busy machine, the checks behind the banners take longer than the second that is usual here.
-    await expect.poll(() => page.getByRole("alert").allTextContents(), { timeout: 15_000 }).toEqual([]);
-  },
-);
+test("the router's trouble shows on pages that open later, and the site moves to localhost", async () => {
+  await openPage("support");
+  await openPage();
+  await banner("There is a port conflict").getByRole("button", { name: "Use localhost" }).click();
+  const { httpPort } = await findSite(orvel, "shop");
+  await row("Site host").getByText(`localhost:${httpPort}`).waitFor();
+  const { query } = await reachDatabase(orvel, await readSite());
+  const readHome = () => query("SELECT option_value FROM wp_options WHERE option_name = 'home'");
+  await expect.poll(readHome, { timeout: 30_000 }).toBe(`http://localhost:${httpPort}`);
+  // On a busy machine, the checks behind the banners take longer than the second that is usual here.
+  await expect.poll(() => page.getByRole("alert").allTextContents()).toEqual([]);
+});

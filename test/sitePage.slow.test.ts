@@ -55,7 +55,7 @@ test("a halted site opens in the browser once it runs, which the whole page foll
   await openTab("Tools");
   expect(await button("Open Mailpit").isDisabled()).toBe(true);
   await button("Open site in browser").click();
-  await expect.poll(opened, { timeout: 15_000 }).toEqual([expect.stringMatching(/^http:/)]);
+  await expect.poll(opened).toEqual([expect.stringMatching(/^http:/)]);
   await page.getByText("Last started: Today").waitFor();
   await button("Open Mailpit").click();
   await expect.poll(async () => (await opened()).length).toBe(2);
@@ -80,7 +80,7 @@ test("the database tab tells how to connect, for the site that is shown, and ope
   const { length } = await opened();
   await button("Open AdminNeo").click();
   const address = async () => (await opened())[length];
-  await expect.poll(address, { timeout: 10_000 }).toContain("db=local");
+  await expect.poll(address).toContain("db=local");
 
   await page.evaluate(() => (location.hash = "/main/site-info/blog/database"));
   await expect.poll(() => readRow("Database name")).toContain("Unable to find DB_NAME");

@@ -31,7 +31,7 @@ test("the shell of a site works on it with its own programs, in its folder", asy
     mode: 0o755,
   });
   await mainWindow.evaluate((id) => window.desktopShell.send("siteShellEntry:launch", { id }), shop.id);
-  await expect.poll(() => readFile(callPath, "utf8").catch(() => ""), { timeout: 10_000 }).not.toBe("");
+  await expect.poll(() => readFile(callPath, "utf8").catch(() => "")).not.toBe("");
 
   const environment = { HOME: orvel.home, PATH: process.env.PATH, SHELL: "/bin/bash" };
   const line = "pwd; type -p php; wp option get home; composer --version | head -n 1; mysql -Ne 'SELECT 6 * 7' | cat";

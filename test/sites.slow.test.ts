@@ -66,7 +66,7 @@ test("a site's pages work with its database, and their mails are caught", async 
   expect(status).toBe("running");
   const [mailPort] = services.find(({ name }) => name === "mailpit")!.ports!.WEB!;
   // The start of a site doesn't wait for the mail catcher.
-  await expect.poll(() => open(mailPort!, "mails"), { timeout: 10_000 }).toBe("[]");
+  await expect.poll(() => open(mailPort!, "mails")).toBe("[]");
   expect(await open(httpPort, "?word=bread")).toBe("bread");
   expect(JSON.parse(await open(mailPort!, "mails"))).toMatchObject([{ subject: "bread" }]);
 });
@@ -76,7 +76,7 @@ test("a server that dies comes back", async () => {
   const pid = await readFile(join(orvel.userDataPath, "run", "shop", "nginx", "nginx.pid"), "utf8");
   process.kill(Number(pid), "SIGKILL");
   await expect.poll(() => open(httpPort)).toBe("");
-  await expect.poll(() => open(httpPort), { timeout: 10_000 }).toBe("bread");
+  await expect.poll(() => open(httpPort)).toBe("bread");
 });
 
 test("the dashboard knows the chosen administrator, if they sit at this machine and bring a fresh key", async () => {
@@ -106,20 +106,16 @@ test("a stopped site leaves a dump and no server", async () => {
   expect(await readFile(join(path, "app", "sql", "local.sql"), "utf8")).toContain("INSERT INTO `words` VALUES");
 });
 
-test(
-  "after a crash in the middle of a start the site starts again with all its data",
-  { timeout: 60_000 },
-  async () => {
-    void startSite(orvel).catch(() => {});
-    await expect.poll(() => listServers(orvel).length).toBeGreaterThan(0);
-    orvel.process.kill("SIGKILL");
-    await orvel.ended();
+test("after a crash in the middle of a start the site starts again with all its data", async () => {
+  void startSite(orvel).catch(() => {});
+  await expect.poll(() => listServers(orvel).length).toBeGreaterThan(0);
+  orvel.process.kill("SIGKILL");
+  await orvel.ended();
 
-    await using next = await Orvel.start({ home: orvel.home });
-    await startSite(next);
-    expect(await open((await findSite(next)).httpPort)).toBe("bread");
-    next.process.kill("SIGTERM");
-    await next.ended();
-    await expect.poll(() => listServers(next), { timeout: 10_000 }).toEqual([]);
-  },
-);
+  await using next = await Orvel.start({ home: orvel.home });
+  await startSite(next);
+  expect(await open((await findSite(next)).httpPort)).toBe("bread");
+  next.process.kill("SIGTERM");
+  await next.ended();
+  await expect.poll(() => listServers(next)).toEqual([]);
+});

@@ -53,4 +53,4 @@ test("when nothing about them can be stored, sites are still seen, started, stop
   await siteLink("blog").waitFor();
   expect(await page.getByRole("alert").count()).toBe(0);
   expect((await orvel.acts()).filter(({ act }) => act === "errorBox")).toEqual([]);
-}, 60_000);
+});

@@ -130,7 +130,7 @@ test("pages open in the chosen browser, and the logs are packed from the menu", 
   await orvel.answerDialogs([{ act: "openPath", answer: null }]);
   await choose(page, "Help", "Download Orvel logs");
   const downloads = join(orvel.home, "Downloads");
-  await expect.poll(() => orvel.acts(), { timeout: 10_000 }).toContainEqual({ act: "openPath", args: [downloads] });
+  await expect.poll(() => orvel.acts()).toContainEqual({ act: "openPath", args: [downloads] });
   const names = execFileSync("unzip", ["-Z1", join(downloads, "orvel-logs.zip")], { encoding: "utf8" });
   expect(names).toContain("orvel-logs/orvel-vuzereror0.log");
   expect(names).toContain("orvel-logs/orvel-details.json");

@@ -103,23 +103,19 @@ test("a new version or build that does not run goes again, and the sites keep wh
   expect(await describeAll()).toEqual(before);
 });
 
-test(
-  "both sites move to newer builds and versions, and what nobody needs any more goes",
-  { timeout: 60_000 },
-  async () => {
-    const build = `${shipped}+99999999999999`;
-    const moves = [
-      { from: shipped, to: shipped, packageName: `php-${build}`, left: [`php-${build}`] },
-      // This build stays, because new sites still get the version that ships.
-      { from: shipped, to: "8.9.1", packageName: "php-8.9.1+1", left: [`php-${build}`, "php-8.9.1+1"] },
-      { from: "8.9.1", to: "8.9.2", packageName: "php-8.9.2+1", left: [`php-${build}`, "php-8.9.2+1"] },
-    ];
-    for (const { from, to, packageName, left } of moves) {
-      await upgrade(from, to);
-      const [shop, draft] = await describeSites();
-      expect(shop).toContain(`running ${to} ${join(orvel.userDataPath, "vuzereror-services", packageName)}/`);
-      expect(draft).toBe(`halted ${to}`);
-      expect(await listPackages()).toEqual(left);
-    }
-  },
-);
+test("both sites move to newer builds and versions, and what nobody needs any more goes", async () => {
+  const build = `${shipped}+99999999999999`;
+  const moves = [
+    { from: shipped, to: shipped, packageName: `php-${build}`, left: [`php-${build}`] },
+    // This build stays, because new sites still get the version that ships.
+    { from: shipped, to: "8.9.1", packageName: "php-8.9.1+1", left: [`php-${build}`, "php-8.9.1+1"] },
+    { from: "8.9.1", to: "8.9.2", packageName: "php-8.9.2+1", left: [`php-${build}`, "php-8.9.2+1"] },
+  ];
+  for (const { from, to, packageName, left } of moves) {
+    await upgrade(from, to);
+    const [shop, draft] = await describeSites();
+    expect(shop).toContain(`running ${to} ${join(orvel.userDataPath, "vuzereror-services", packageName)}/`);
+    expect(draft).toBe(`halted ${to}`);
+    expect(await listPackages()).toEqual(left);
+  }
+});

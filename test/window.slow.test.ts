@@ -137,7 +137,7 @@ test("a site starts, opens with its administrator signed in, and stops", async (
 
   await button("Go to WP Admin").click();
   const findAddress = async () => (await orvel.acts()).find(({ act }) => act === "openExternal")?.args[0] as string;
-  await expect.poll(findAddress, { timeout: 10_000 }).toContain("/wp-admin/?orvelwp_auto_login=7");
+  await expect.poll(findAddress).toContain("/wp-admin/?orvelwp_auto_login=7");
   const { site } = await askOrvel<{ site: { httpPort: number } }>(orvel, `{ site(id: "bakery") { httpPort } }`);
   const address = (await findAddress()).replace(/^http:\/\/[^/]+/, `http://localhost:${site.httpPort}`);
   expect(await (await fetch(address)).text()).toBe("user 7");
@@ -294,31 +294,27 @@ test("the About window opens once, and names the version and what the applicatio
   await about.close();
 });
 
-test(
-  "a window waits for a main process that is held up, and a new one begins where the last one ended",
-  { timeout: 60_000 },
-  async () => {
-    await using first = await Orvel.start();
-    const address = await first.nextWindow();
-    await answerConsent(first);
-    await createSite(first, "shop", { "index.php": "Fresh" });
-    const waiting = await openWindow(address);
-    first.process.kill("SIGSTOP");
-    const click = async () => {
-      await waiting.getByRole("link", { name: "shop" }).click();
-      await waiting.getByRole("button", { name: "Start site" }).click();
-    };
-    // The page may wait for its own code or for an answer before it takes the second click.
-    const [clicking] = [click(), await delay(1000)];
-    first.process.kill("SIGCONT");
-    await clicking;
-    await waiting.getByRole("button", { name: "Stop site" }).waitFor();
-    first.process.kill("SIGKILL");
-    await first.ended();
+test("a window waits for a main process that is held up, and a new one begins where the last one ended", async () => {
+  await using first = await Orvel.start();
+  const address = await first.nextWindow();
+  await answerConsent(first);
+  await createSite(first, "shop", { "index.php": "Fresh" });
+  const waiting = await openWindow(address);
+  first.process.kill("SIGSTOP");
+  const click = async () => {
+    await waiting.getByRole("link", { name: "shop" }).click();
+    await waiting.getByRole("button", { name: "Start site" }).click();
+  };
+  // The page may wait for its own code or for an answer before it takes the second click.
+  const [clicking] = [click(), await delay(1000)];
+  first.process.kill("SIGCONT");
+  await clicking;
+  await waiting.getByRole("button", { name: "Stop site" }).waitFor();
+  first.process.kill("SIGKILL");
+  await first.ended();
 
-    await using second = await Orvel.start({ home: first.home });
-    const next = await openWindow(await second.nextWindow());
-    await next.getByRole("button", { name: "Start shop" }).click();
-    await expect.poll(() => next.getByText("1 site running").count(), { timeout: 10_000 }).toBe(1);
-  },
-);
+  await using second = await Orvel.start({ home: first.home });
+  const next = await openWindow(await second.nextWindow());
+  await next.getByRole("button", { name: "Start shop" }).click();
+  await expect.poll(() => next.getByText("1 site running").count()).toBe(1);
+});

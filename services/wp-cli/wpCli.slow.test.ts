@@ -34,7 +34,7 @@ beforeAll(async () => {
   answers.optionWithoutTables = await wp("option", "get", "home");
   const administrator = ["--admin_user=ann", "--admin_email=ann@example.test"];
   answers.install = await wp("core", "install", "--url=http://shop.test", "--title=Shop", ...administrator);
-}, 60_000);
+});
 afterAll(() => shop[Symbol.asyncDispose]());
 
 test("a folder with the files of WordPress becomes a site", () => {
@@ -182,7 +182,7 @@ test("values that are larger than the memory together are replaced, and those wi
 
   const longer = await wp("search-replace", "http://old.test", "http://much-older.test", "wp_users");
   expect(longer.stderr).toContain("1 values of 'wp_users.user_url' stay as they are");
-}, 60_000);
+});
 
 /** Stands in for WordPress.org. */
 const network = `<?php

@@ -136,7 +136,7 @@ async function followGuide(folder: string): Promise<void> {
   }
 }
 
-test("authors link their working folders, and the example of their guide works", { timeout: 60_000 }, async () => {
+test("authors link their working folders, and the example of their guide works", async () => {
   const authorsHome = await mkdtemp(join(tmpdir(), "orvel-"));
   const settings = join(authorsHome, "Orvel");
   await mkdir(join(settings, "addons"), { recursive: true });

@@ -85,7 +85,7 @@ test("10,000 rows scroll without a pause, and the focus stays in its row", async
   expect(await focused()).toBe("Site 2");
   await page.keyboard.press("Tab");
   expect(await focused()).toBe("Actions for Site 2");
-}, 60_000);
+});
 
 test("a click anywhere in a row counts for the row, and a change is written before it is reported", async () => {
   await open("lists");

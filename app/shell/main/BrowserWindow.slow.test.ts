@@ -53,7 +53,7 @@ async function openWindow(application: TestApplication): Promise<void> {
 }
 
 async function waitForEvents(application: TestApplication, events: string[]): Promise<void> {
-  await expect.poll(() => application.run((_shell, kept) => kept.events), { timeout: 15_000 }).toEqual(events);
+  await expect.poll(() => application.run((_shell, kept) => kept.events)).toEqual(events);
 }
 
 async function findPage(userDataPath: string): Promise<Page> {
@@ -127,7 +127,7 @@ test("a page that has stopped answering can be loaded again", async () => {
     // The loop begins a moment later.
     setTimeout(() => kept.window.restart(), 1000);
   });
-  await expect.poll(() => application.run((_shell, kept) => kept.events), { timeout: 15_000 }).toContain("loaded");
+  await expect.poll(() => application.run((_shell, kept) => kept.events)).toContain("loaded");
 });
 
 test("a window closes also when its place can't be kept", async () => {
@@ -195,7 +195,7 @@ test("the developer tools open with the element that the user wants to inspect",
     await protocol.send("Target.sendMessageToTarget", { sessionId, message });
     return answers.at(-1);
   };
-  await expect.poll(findSelected, { timeout: 10_000 }).toContain('"value":"H1"');
+  await expect.poll(findSelected).toContain('"value":"H1"');
 });
 
 test("a window whose browser dies opens again, and when that dies too, the user learns where it is", async () => {
@@ -221,5 +221,5 @@ test("a window whose browser dies opens again, and when that dies too, the user 
   await (await findPage(userDataPath)).getByRole("heading").waitFor();
   await application.run((shell) => setTimeout(() => shell.app.quit()) && undefined);
   await expect.poll(() => application.process.exitCode).toBe(0);
-  await expect.poll(() => findBrowserProcess(userDataPath), { timeout: 10_000 }).toBe(null);
+  await expect.poll(() => findBrowserProcess(userDataPath)).toBe(null);
 });

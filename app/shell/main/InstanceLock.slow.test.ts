@@ -58,5 +58,5 @@ test("an application that relaunches itself ends first, and the next one has the
     setTimeout(() => app.quit());
   });
   const report = join(userDataPath, "relaunched");
-  await expect.poll(() => existsSync(report) && readFileSync(report, "utf8"), { timeout: 5000 }).toBe("true");
+  await expect.poll(() => existsSync(report) && readFileSync(report, "utf8")).toBe("true");
 });

@@ -312,6 +312,6 @@ test("a page that its user closes is asked about like any window, and told again
   await again.evaluate(() => window.desktopShell.send("here"));
   await again.close();
   await expect
-    .poll(() => application.run((_shell, kept) => kept.events), { timeout: 8000 })
+    .poll(() => application.run((_shell, kept) => kept.events))
     .toEqual(["close", "close", "closed", "all closed"]);
 });

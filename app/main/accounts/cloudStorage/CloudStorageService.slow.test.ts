@@ -78,7 +78,7 @@ async function expectNobodyListens({ hostname, port }: URL): Promise<void> {
     return outcome;
   };
   // A sign-in of another test may have the port for a moment. These last as long as nobody answers.
-  await expect.poll(visitPort, { timeout: 10_000 }).toMatchObject({ code: "ECONNREFUSED" });
+  await expect.poll(visitPort).toMatchObject({ code: "ECONNREFUSED" });
 }
 
 test("accounts are connected, renewed and disconnected, and their tokens can't be read on the disk", async () => {

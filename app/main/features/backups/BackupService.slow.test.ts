@@ -26,7 +26,6 @@ import { dumpPath } from "./backupContent.ts";
 import { RcloneClient } from "./programs/RcloneClient.ts";
 
 // restic takes a second for each password that it tries.
-vi.setConfig({ testTimeout: 60_000 });
 
 const account = { provider: "dropbox" as const, accountId: "dbid:AAA" };
 
@@ -258,7 +257,7 @@ test("another computer opens backups with a password of the user's own, and take
   expect(await service.listBackups({ site, ...account })).toEqual([]);
 });
 
-test("a password changes only when all backups in this account can get it", { timeout: 60_000 }, async () => {
+test("a password changes only when all backups in this account can get it", async () => {
   const { resticRepoId } = await backUp();
   const rekey = (password?: string) => service.rekeyResticRepos({ site, ...account, ...(password && { password }) });
   const hasOwnPassword = () => service.hasCustomPassword({ ...account, resticRepoId });

@@ -40,4 +40,4 @@ test("a record is whole after every kill of its writer", async () => {
   expect(setAsideDamagedRecords()).toEqual([]);
   expect(readdirSync(folder)).toEqual(["settings.json"]);
   rmSync(folder, { recursive: true });
-}, 60_000);
+});

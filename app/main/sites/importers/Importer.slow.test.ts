@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import type { SiteMessage } from "../../../shared/types/SiteMessage.ts";
 import { ZipWriter } from "../siteArchive/ZipWriter.ts";
@@ -24,8 +24,6 @@ let trash: string;
 const queries: string[] = [];
 const steps = { servers: async () => {}, dump: async () => {}, domain: async () => {} };
 let showMessage: (message: SiteMessage | null) => void;
-
-vi.setConfig({ testTimeout: 20_000 });
 
 beforeEach(() => {
   fixture = new SiteFixture();

@@ -375,7 +375,7 @@ test("a web server that is given up later leaves its site stalled", async () => 
   webServer = () => [{ binPath: "/bin/false" }];
   const site = addSite();
   await processManager.start(site);
-  await expect.poll(() => processManager.getSiteStatus(site), { timeout: 10_000 }).toBe("stalled");
+  await expect.poll(() => processManager.getSiteStatus(site)).toBe("stalled");
   expect(showErrorBox.mock.calls).toEqual([
     [`Uh-oh! The site "shop" does not work.`, expect.stringContaining("Apache does not run.")],
   ]);
@@ -543,7 +543,7 @@ test("a site runs on without its mail catcher, and people learn why", async () =
   const site = addSite();
   await processManager.start(site);
   await expect
-    .poll(() => showErrorBox.mock.calls, { timeout: 10_000 })
+    .poll(() => showErrorBox.mock.calls)
     .toEqual([
       ['Uh-oh! The site "shop" runs, but without Mailpit.', expect.stringContaining("already in use 127.0.0.1:10003")],
     ]);

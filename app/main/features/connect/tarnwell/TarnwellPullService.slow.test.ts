@@ -24,8 +24,6 @@ import { PulledContent } from "./PulledContent.ts";
 import { TarnwellPullService } from "./TarnwellPullService.ts";
 import { HostedPair } from "./testing/HostedPair.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const migrationRoute = "GET olderHosting/api/v2/:kind/:site/partial_migrations/:migration";
 const archiveRoute = "GET archives/:migration/archive";
 

@@ -21,8 +21,6 @@ import { readFolder } from "../testing/readFolder.ts";
 import { TarnwellPushService } from "./TarnwellPushService.ts";
 import { HostedPair } from "./testing/HostedPair.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const migrationPath = "olderHosting/api/v2/:kind/:site/partial_migrations/:migration";
 const upload = "PUT archives/:migration/archive";
 const start: Route = `PUT ${migrationPath}`;

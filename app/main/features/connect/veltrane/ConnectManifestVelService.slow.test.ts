@@ -14,8 +14,6 @@ import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELBaseService } from "./VELBaseService.ts";
 import { ConnectManifestVelService } from "./ConnectManifestVelService.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 /** What lies below a folder, as `readFolder` gives it. */
 type Files = Record<string, string>;
 

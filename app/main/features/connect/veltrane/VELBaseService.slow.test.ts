@@ -8,8 +8,6 @@ import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
 import { VELBaseService } from "./VELBaseService.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let connected: ConnectedSite;
 let base: VELBaseService;
 let localPath: string;

@@ -8,8 +8,6 @@ import { putBackConnections } from "../connectDuring.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPullService } from "./VELPullService.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let connected: ConnectedSite;
 let pulls: VELPullService;
 

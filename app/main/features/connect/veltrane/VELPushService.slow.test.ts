@@ -9,8 +9,6 @@ import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let connected: ConnectedSite;
 let pushes: VELPushService;
 /** What the environment has before each push. */

@@ -95,27 +95,23 @@ test.runIf(isLinux)("what still runs after the quit is asked to end by a process
   expect(slow.exitCode).toBe(0);
 });
 
-test.runIf(isLinux)(
-  "a site starts although the last run was killed and has left a database that hangs",
-  { timeout: 60_000 },
-  async () => {
-    await using killed = await Orvel.start();
-    await killed.nextWindow();
-    await createSite(killed, "shop", {
-      "index.php": '<?php new mysqli("localhost", "root", "vkqz", "local"); echo "bread";',
-    });
-    const startSite = `mutation { startSite(id: "shop") { httpPort } }`;
-    await askOrvel(killed, startSite);
-    const database = (await listProcesses()).find(
-      ({ executable }) => executable.startsWith(killed.userDataPath) && executable.endsWith("mysqld"),
-    );
-    process.kill(database!.pid, "SIGSTOP");
-    killed.process.kill("SIGKILL");
-    await killed.ended();
+test.runIf(isLinux)("a site starts although the last run was killed and has left a database that hangs", async () => {
+  await using killed = await Orvel.start();
+  await killed.nextWindow();
+  await createSite(killed, "shop", {
+    "index.php": '<?php new mysqli("localhost", "root", "vkqz", "local"); echo "bread";',
+  });
+  const startSite = `mutation { startSite(id: "shop") { httpPort } }`;
+  await askOrvel(killed, startSite);
+  const database = (await listProcesses()).find(
+    ({ executable }) => executable.startsWith(killed.userDataPath) && executable.endsWith("mysqld"),
+  );
+  process.kill(database!.pid, "SIGSTOP");
+  killed.process.kill("SIGKILL");
+  await killed.ended();
 
-    await using orvel = await Orvel.start({ home: killed.home });
-    const { startSite: site } = await askOrvel<{ startSite: { httpPort: number } }>(orvel, startSite);
-    const page = await fetch(`http://localhost:${site.httpPort}/`);
-    expect(await page.text()).toBe("bread");
-  },
-);
+  await using orvel = await Orvel.start({ home: killed.home });
+  const { startSite: site } = await askOrvel<{ startSite: { httpPort: number } }>(orvel, startSite);
+  const page = await fetch(`http://localhost:${site.httpPort}/`);
+  expect(await page.text()).toBe("bread");
+});

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { serveTestPage } from "../../../../shell/page/drawn/testing/openTestPage.ts";
 import type {} from "./testing/page.tsx";
 
-test("50,000 files are listed within a second, and a folder is ticked within 100 ms", { timeout: 60_000 }, async () => {
+test("50,000 files are listed within a second, and a folder is ticked within 100 ms", async () => {
   const served = await serveTestPage(new URL("testing/page.html", import.meta.url));
   try {
     const page = await served.browser.newPage({ viewport: { width: 1200, height: 800 } });
@@ -34,9 +34,9 @@ test("50,000 files are listed within a second, and a folder is ticked within 100
         return performance.now() - startMs;
       }, action);
     // Other programs on this machine may delay single attempts.
-    await expect.poll(() => measure("load"), { timeout: 20_000 }).toBeLessThan(1000);
+    await expect.poll(() => measure("load")).toBeLessThan(1000);
     await page.getByRole("button", { name: "plugin-1/" }).click();
-    await expect.poll(() => measure("tick"), { timeout: 20_000 }).toBeLessThan(100);
+    await expect.poll(() => measure("tick")).toBeLessThan(100);
   } finally {
     await served.close();
   }
