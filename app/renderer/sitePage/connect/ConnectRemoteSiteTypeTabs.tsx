@@ -24,6 +24,10 @@ interface ConnectRemoteSiteTypeTabsProps {
 /** The heading and the tabs read as one sentence. A tab is chosen as soon as it has the focus. */
 export function ConnectRemoteSiteTypeTabs({ selectedTab, setSelectedTab }: ConnectRemoteSiteTypeTabsProps) {
   const { focusableItems, handleKeyDown } = useKeyboardFocus(tabs);
+  // The focus also comes back to the tab that is chosen already.
+  const choose = (type: PushType) => {
+    if (type !== selectedTab) setSelectedTab(type);
+  };
   return (
     <div className={styles.tabs}>
       <h2 id={headingId} aria-label="Choose to push to an existing or new site">
@@ -43,8 +47,8 @@ export function ConnectRemoteSiteTypeTabs({ selectedTab, setSelectedTab }: Conne
             aria-selected={type === selectedTab}
             aria-controls={`push-drawer-remote-site-tabpanel-${type}`}
             tabIndex={type === selectedTab ? 0 : -1}
-            onClick={() => setSelectedTab(type)}
-            onFocus={() => setSelectedTab(type)}
+            onClick={() => choose(type)}
+            onFocus={() => choose(type)}
             onKeyDown={(event) => handleKeyDown(event, index)}
           >
             {text}

@@ -20,7 +20,7 @@ interface ExistingSitePanelProps {
 
 /** The fields for a push to a site that is there, and for all pulls. */
 export function ExistingSitePanel({ form, direction, hostAdapter, hasFailed, alerts }: ExistingSitePanelProps) {
-  const { remoteSite, choices, changeChoices } = form;
+  const { remoteSite, choices, changeChoices, chooseTarget } = form;
   return (
     <div {...(direction === "push" && getTabPanelAttributes("existing"))} className={styles.panel}>
       <ConnectDrawerRemoteSiteSelect
@@ -29,12 +29,12 @@ export function ExistingSitePanel({ form, direction, hostAdapter, hasFailed, ale
         isLoading={form.isLoading}
         hasFailed={hasFailed}
         value={remoteSite?.id}
-        onChange={(remoteSiteId) => changeChoices({ remoteSiteId, environment: undefined })}
+        onChange={(remoteSiteId) => chooseTarget({ remoteSiteId })}
       />
       <ConnectDrawerEnvironmentSelect
         remoteSite={remoteSite}
         value={form.environment}
-        onChange={(environment) => changeChoices({ environment })}
+        onChange={(environment) => chooseTarget({ environment })}
       />
       <Divider />
       <IncludedContent direction={direction} choices={choices} changeChoices={changeChoices} alerts={alerts} />

@@ -14,18 +14,27 @@ const remoteSites = [
   describe("shop", ["production", "staging"]),
   describe("blog", ["staging"]),
   describe("network", ["production"], { pull: new Set(["multisite"]), push: new Set() }),
-  describe("custom", ["production"], { pull: new Set(["environment-custom"]), push: new Set() }),
 ];
+const connected = { remoteSiteId: "shop", remoteSiteEnv: "staging" };
 
 test.each([
-  ["what the site was connected with", {}, "shop", "shop", "production"],
-  ["the choice", { remoteSiteId: "blog", environment: "staging" }, "shop", "blog", "staging"],
-  ["no environment if the usual one is missing", { remoteSiteId: "blog" }, "shop", "blog", undefined],
-  ["nothing in place of a site that is gone", { remoteSiteId: "gone" }, "shop", undefined, undefined],
-  ["nothing in place of an environment that is gone", { environment: "development" }, "shop", "shop", undefined],
-  ["no site that can't be transferred", {}, "network", undefined, undefined],
-  ["the twin of a site with a custom environment, which was pushed before", {}, "custom", "custom", "production"],
-] as const)("the target is %s", (_case, chosen, connectedSiteId, remoteSiteId, expectedEnvironment) => {
-  const { remoteSite, environment } = findTarget(remoteSites, chosen, connectedSiteId);
-  expect([remoteSite?.id, environment]).toEqual([remoteSiteId, expectedEnvironment]);
+  ["what the site was connected with", {}, connected, "shop", "staging", true],
+  ["the default of a connection without environment", {}, { remoteSiteId: "shop" }, "shop", "production", true],
+  ["another environment", { environment: "production" }, connected, "shop", "production", false],
+  ["another site", { remoteSiteId: "blog", environment: "staging" }, connected, "blog", "staging", false],
+  ["no environment if the default is missing", { remoteSiteId: "blog" }, connected, "blog", undefined, false],
+  ["nothing in place of a site that is gone", { remoteSiteId: "gone" }, connected, undefined, undefined, false],
+  [
+    "nothing in place of a chosen environment that is gone",
+    { environment: "development" },
+    connected,
+    "shop",
+    undefined,
+    false,
+  ],
+  ["nothing in place of the usual one", {}, { ...connected, remoteSiteEnv: "development" }, "shop", undefined, true],
+  ["no site that can't be transferred", {}, { remoteSiteId: "network" }, undefined, undefined, true],
+] as const)("the target is %s", (_case, chosen, connection, remoteSiteId, expectedEnvironment, isUsual) => {
+  const { remoteSite, environment, ...target } = findTarget(remoteSites, chosen, connection);
+  expect([remoteSite?.id, environment, target.isUsual]).toEqual([remoteSiteId, expectedEnvironment, isUsual]);
 });

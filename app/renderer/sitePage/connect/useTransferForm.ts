@@ -34,15 +34,24 @@ export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: 
   const [accountId, setAccountId] = useState<string>();
   // What nobody has changed here is as in the site's last transfer, which may end only after this page has opened.
   const [changes, setChanges] = useState<Partial<TransferChoices>>({});
-  const choices = { ...getStoredChoices($site), ...changes };
   const changeChoices = (more: Partial<TransferChoices>) => setChanges((known) => ({ ...known, ...more }));
+  // Who has ticked the database for one target may not want to replace that of another one.
+  const chooseTarget = (target: Pick<TransferChoices, "remoteSiteId" | "environment">) =>
+    changeChoices({ environment: undefined, includeDatabase: undefined, ...target });
 
   const findAccount = (id: string | undefined) => accounts.find((account) => account.id === id);
   const account =
     findAccount(accountId) ?? findAccount($site.hostUserAccountId) ?? (hasAllAccounts ? accounts[0] : undefined);
 
   const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
-  const { remoteSite, environment } = findTarget(remoteSites, choices, $site.siteDataRemoteSiteId);
+  const { remoteSite, environment, isUsual } = findTarget(remoteSites, changes, $site._siteDataRemote);
+  const choices: TransferChoices = {
+    includeFiles: !$site.siteDataDatabaseOnly,
+    isDezorOziz: false,
+    showAlerts: false,
+    ...changes,
+    includeDatabase: changes.includeDatabase ?? (isUsual && $site.siteDataIncludeDatabase === true),
+  };
 
   return {
     account,
@@ -53,19 +62,11 @@ export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: 
     environment,
     choices,
     changeChoices,
+    chooseTarget,
     chooseAccount: (id: string) => {
       setAccountId(id);
-      changeChoices({ remoteSiteId: undefined, environment: undefined });
+      chooseTarget({ remoteSiteId: undefined });
     },
     resetChoices: () => setChanges({}),
-  };
-}
-
-function getStoredChoices({ siteDataDatabaseOnly, siteDataIncludeDatabase }: SiteStore): TransferChoices {
-  return {
-    includeFiles: !siteDataDatabaseOnly,
-    includeDatabase: siteDataIncludeDatabase ?? false,
-    isDezorOziz: false,
-    showAlerts: false,
   };
 }
