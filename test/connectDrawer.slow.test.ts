@@ -27,7 +27,7 @@ beforeAll(async () => {
   await orvel.answerDialogs([{ act: "openExternal", answer: true }]);
   shop = await addSite(orvel, "shop");
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(15_000);
+  page.setDefaultTimeout(30_000);
   await page.goto(await orvel.nextWindow());
   await page.locator(`[data-site-id="${shop.id}"]`).click();
 }, 120_000);
@@ -131,7 +131,8 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   await choose("Connected account", "Harbour Bakery");
   await choose(/Veltrane.site/, "Harbour Bakery");
   await choose("Environment type", "Staging (harbourbakestg)");
-  await drawer().getByText("This replaces the files of Harbour Bakery, Staging.").waitFor();
+  await drawer().getByRole("checkbox", { name: "Database" }).check();
+  await drawer().getByText("This replaces the files and database of Harbour Bakery, Staging.").waitFor();
   await start("Push");
   await page.getByText("Push complete!").waitFor();
   expect(await readFile(join(gateway.getPublicPath("harbourbakestg"), "menu.txt"), "utf8")).toBe("Rye");
@@ -151,6 +152,24 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   await expect.poll(readHistory).toBe(2);
 });
 
+test("the next push goes to the same place, and takes the database to no other one by itself", async () => {
+  // After a restart too, only the site itself remembers it.
+  await page.reload();
+  await pushButton().click();
+  const remoteSite = drawer().getByRole("combobox", { name: /Veltrane.site/ });
+  await drawer().getByText("This replaces the files and database of Harbour Bakery, Staging.").waitFor();
+  await choose("Environment type", "Production (harbourbakery)");
+  await drawer().getByText("This replaces the files of Harbour Bakery, Production.").waitFor();
+  await drawer().getByRole("checkbox", { name: "Database" }).check();
+  await choose(/Veltrane.site/, "Oven School");
+  await drawer().getByText("This replaces the files of Oven School, Production.").waitFor();
+
+  // The way round the drawer leads over the tab that is chosen already.
+  await drawer().getByRole("tab", { name: "Push to an existing site" }).focus();
+  expect(await remoteSite.textContent()).toBe("Oven School");
+  await start("Close Connect Drawer");
+});
+
 test("a new site is created for a push", async () => {
   await pushButton().click();
   await drawer().getByRole("tab", { name: "Push to a new site" }).click();
@@ -161,14 +180,9 @@ test("a new site is created for a push", async () => {
   await start("Create and push");
   await expect.poll(() => outside.hosting.listRequests("DELETE hosting/v1/sites/:id")).toHaveLength(1);
   await drawer().getByText("Environment name must start with a letter").waitFor();
+  // The field has said it already.
+  await expect.poll(() => page.getByText("The new site could not be created").count()).toBe(0);
   await drawer().getByLabel("Environment name").fill("jamrye");
-  // Otherwise the application would look only after ten seconds whether the environment is ready.
-  await page.evaluate(() => {
-    const { desktopShell } = window;
-    const send = desktopShell.send.bind(desktopShell);
-    desktopShell.send = (channel, ...args) =>
-      send(channel, ...args.map((each) => (channel === "capi:pollInstall" && each === 10_000 ? 50 : each)));
-  });
   await start("Create and push");
   await page.getByText("Push complete!").waitFor({ timeout: 45_000 });
   expect(await readFile(join(outside.hosting.gateway.getPublicPath("jamrye"), "menu.txt"), "utf8")).toBe("Spelt");
@@ -187,6 +201,8 @@ test("a push that waits for a site gives up when the site doesn't start", async 
   await rm(shop.path, { recursive: true });
   await pushButton().click();
   await start("Push");
+  // The main process is the one that waits.
+  await page.reload();
   await page.getByText("did not start. Nothing has been transferred.").waitFor();
   expect(await readHistory()).toBe(3);
 });

@@ -109,9 +109,8 @@ test("a remote site is pulled into a new one, also when the first try can't star
   await pull.click();
 
   await mainWindow.getByText("We ran into an issue when pulling from Veltrane.").waitFor();
-  // Who comes back later finds it too.
-  await openRemoteSites();
-  await mainWindow.getByRole("link", { name: "Orvel sites" }).click();
+  // Who opens the window later finds it too.
+  await mainWindow.reload();
   const failures = outside.hosting.listRequests("GET hosting/v1/installs/:id").length;
   await button("Try again").click();
   await expect.poll(() => outside.hosting.listRequests("GET hosting/v1/installs/:id")).toHaveLength(failures + 1);
@@ -156,7 +155,11 @@ test.each(["Rye Club", "Letter Press"])(
     await mainWindow.getByText(`This replaces the files and database of ${site.name} on this computer.`).waitFor();
     await choose("Select environment", "Production");
     await button("Connect & Pull Site").click();
-    await mainWindow.getByText("Pull complete!").waitFor({ timeout: 60_000 });
+    // From here on, the main process does without the window.
+    await mainWindow.reload();
+    await expect
+      .poll(() => orvel.readRecord(`connect-events-${site.id}`).catch(() => []), { timeout: 60_000 })
+      .toHaveLength(1);
     expect(await readFile(join(site.path, "app", "public", "menu.txt"), "utf8")).toBe("Rye");
     const connection = isOlder
       ? { hostId: "tarnwell", remoteSiteId: "15" }

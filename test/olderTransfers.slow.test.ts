@@ -58,11 +58,21 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   const localMenu = join(shop.path, "app", "public", "menu.txt");
   await writeFile(localMenu, "Rye");
   outside.olderHosting.sites.get("sites/12")!.wordpress.db_prefix = "cw_";
+  // As after a change of the router's mode.
+  queryDatabase(
+    shop,
+    `UPDATE wp_options SET option_value = 'http://localhost:12345' WHERE option_name IN ('home', 'siteurl');
+    UPDATE wp_options SET option_value = 'a:1:{i:0;s:28:"http://localhost:12345/bread";}' WHERE option_name = 'sidebars_widgets'`,
+  );
   const pushed = await requestTransfer(mainWindow, "pushService:push-to-site", describeTransfer(shop.id));
   expect(pushed.banners).toMatchObject([{ id: "site-pushed" }]);
   expect(await readFile(join(publicPath, "menu.txt"), "utf8")).toBe("Rye");
   const database = await readFile(databasePath, "utf8");
   expect(database).toContain("'cw_user_roles'");
+  // The platform only replaces the address that the site has now.
+  expect(database).toContain("'home','http://shop.local'");
+  expect(database).toContain(String.raw`s:23:\"http://shop.local/bread\"`);
+  expect(database).not.toContain("localhost:12345");
   expect(database.split("\n").filter((line) => /^[A-Z].*`wp_/.test(line))).toEqual([]);
 
   await writeFile(databasePath, database.replaceAll("Hello world!", "Hello candles!"));
@@ -93,34 +103,46 @@ test("a site without WordPress gets all of it", async () => {
   expect(page.text).toContain("<title>Letter Press");
 });
 
-test("after a crash in the middle of a pull, the next start puts the site back", async () => {
+test.each([
+  ["in the middle of a pull", false],
+  ["right after a pull", true],
+])("after a crash %s, a site has all that it had before, or all that is new", async (_when, isDone) => {
+  const menu = join(shop.path, "app", "public", "menu.txt");
+  const { home } = orvel;
+  const readSite = async () => {
+    const sites = JSON.parse(await readFile(join(home, "Orvel", "sites.json"), "utf8")) as Record<string, SiteJSON>;
+    return [await readFile(menu, "utf8"), readTitle(shop, "cw_"), sites[shop.id]!.hostConnections ?? null];
+  };
+  const before = await readSite();
   const { publicPath, databasePath } = outside.olderHosting.getPlace("sites/12");
   await writeFile(join(publicPath, "menu.txt"), "Only rolls");
   const database = await readFile(databasePath, "utf8");
   await writeFile(databasePath, database.replaceAll("Hello candles!", "Hello again!"));
-  const { home } = orvel;
-  requestTransfer(mainWindow, "pullService:pull-to-site", describeTransfer(shop.id)).catch(() => {});
-  const menu = join(shop.path, "app", "public", "menu.txt");
-  while ((await readFile(menu, "utf8")) !== "Only rolls") await delay(5);
+  const connection = { hostId: "tarnwell", remoteSiteId: "12" } as const;
+  const request = { ...describeTransfer(shop.id), connection };
+  requestTransfer(mainWindow, "pullService:pull-to-site", request).catch(() => {});
+  const notes = join(home, "Orvel", "unfinished-changes.json");
+  const isUnfinished = async () => /"isDone":\s*false/.test(await readFile(notes, "utf8").catch(() => ""));
+  while ((await readFile(menu, "utf8")) !== "Only rolls" || (isDone && (await isUnfinished()))) await delay(5);
   orvel.process.kill("SIGKILL");
   await orvel.ended();
 
   orvel = await Orvel.start({ home, environment: outside.environment });
   await askOrvel(orvel, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id: shop.id });
-  expect(await readFile(menu, "utf8")).toBe("Spelt and rye");
+  expect(await readSite()).toEqual(isDone ? ["Only rolls", "Hello again!", [connection]] : before);
   const page = await openAt((await findSite(orvel, "shop")).httpPort, "http://shop.local/hello-world/");
-  expect(page.text).toContain("<title>Hello candles!");
+  expect(page.text).toContain(`<title>${isDone ? "Hello again!" : "Hello candles!"}`);
   expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
+  mainWindow = await browser.newPage();
+  await mainWindow.goto(await orvel.nextWindow());
 });
 
-test("a site that is stopped is pushed too, and stays so", async () => {
+test("a site that is stopped starts for its push", async () => {
   const { id } = shop;
   await askOrvel(orvel, "mutation ($id: ID!) { stopSite(id: $id) { id } }", { id });
-  const page = await browser.newPage();
-  await page.goto(await orvel.nextWindow());
-  const { banners } = await requestTransfer(page, "pushService:push-to-site", describeTransfer(id));
+  const { banners } = await requestTransfer(mainWindow, "pushService:push-to-site", describeTransfer(id));
   expect(banners).toMatchObject([{ id: "site-pushed" }]);
-  expect((await findSite(orvel, "shop")).status).toBe("halted");
+  expect((await findSite(orvel, "shop")).status).toBe("running");
   const { databasePath } = outside.olderHosting.getPlace("sites/12");
-  expect(await readFile(databasePath, "utf8")).toContain("Hello candles!");
+  expect(await readFile(databasePath, "utf8")).toContain("Hello again!");
 });

@@ -12,6 +12,7 @@ import type { Services } from "../app/main/start/Services.ts";
 import { connectBroadcast, sendIPCEvent } from "../app/shared/ipc/sendIPCEvent.ts";
 import { Site } from "../app/shared/models/Site.ts";
 import type { BackupMetadata } from "../app/shared/types/BackupMetadata.ts";
+import type { ConnectArgs } from "../app/shared/types/ConnectArgs.ts";
 import type { HubUser } from "../app/shared/types/HubUser.ts";
 import type { SiteJSON } from "../app/shared/types/SiteJSON.ts";
 import type { TarnwellSite } from "../app/shared/types/TarnwellRecords.ts";
@@ -35,9 +36,6 @@ const ann = { name: "Ann", email: "ann@example.test" } as HubUser;
 /** What the services for accounts answer. Nobody is signed in to the hosting platforms in the beginning. */
 const accounts = {
   "capi:getUserInfo": vi.fn<() => unknown>(() => ({ error: "Something went wrong" })),
-  "capi:createSite": vi.fn<() => unknown>(),
-  "capi:createInstall": vi.fn<() => unknown>(),
-  "capi:deleteSite": vi.fn<() => unknown>(),
   "orvelHubAPI:logout": vi.fn<() => unknown>(),
   "orvelHubOauth:refreshAccessTokens": vi.fn<() => unknown>(),
   "orvelHubOauth:unauthenticate": vi.fn<() => unknown>(),
@@ -293,62 +291,59 @@ test("the connections to hosting platforms are those of whoever is signed in", a
   await vi.waitFor(() => expect([$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]));
 });
 
-test("the older hosting platform gets what is asked for, and connects a site at its first pull", async () => {
+test("the older hosting platform gets what is asked for, with what the site remembers if it works", async () => {
   const { ConnectHostAdapterTarnwellRemoteSite } =
     await import("../app/renderer/_stores/connect/ConnectHostAdapterTarnwellRemoteSite.tsx");
   const { $connect, $sites } = stores.$root;
-  sendIPCEvent("refreshSites", { shop: record("shop") });
+  const user = { hostId: "tarnwell", userId: "ann", accountId: "ann" } as const;
+  const production = { ...user, remoteSiteId: "12", remoteSiteEnv: "production" };
+  const staging = { ...production, remoteSiteEnv: "staging" };
+  sendIPCEvent("refreshSites", { shop: record("shop", { environment: "custom", hostConnections: [staging] }) });
   const requests: [string, Partial<TarnwellDezorOzizArgs>][] = [];
   for (const channel of ["pullService:pull-to-site", "pushService:push-to-site", "pushService:push"] as const) {
     addIpcAsyncListener(channel, (request: TarnwellDezorOzizArgs) => requests.push([channel, request]) > 0);
   }
   const remoteRecord = { id: 12, staging_enabled: true, wordpress: {}, server: { php_version: "7.0.33" } };
-  const remoteSite = new ConnectHostAdapterTarnwellRemoteSite(
-    remoteRecord as TarnwellSite,
-    { hostId: "tarnwell", userId: "ann" },
-    $connect,
-  );
+  const remoteSite = new ConnectHostAdapterTarnwellRemoteSite(remoteRecord as TarnwellSite, user, $connect);
+  // Who has pushed a site with a custom environment can do so again.
   expect([...remoteSite.incompatWarnings.pull, ...remoteSite.incompats.pull]).toEqual(["phpupgrade"]);
 
   const adapter = remoteSite.$hostAdapter;
   const $site = $sites.getSiteStoreBySiteId("shop")!;
   const options = { $site, remoteSite, connectEnvironment: "staging", includeDatabase: false } as const;
-  adapter.pullSiteNew(record("shop"), remoteSite, "production", false);
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
-  adapter.pushSite(options);
-  adapter.pullDb(options);
-  await vi.waitFor(() => expect(requests).toHaveLength(3));
   const files = { add: ["./a"], rm: [], ln: [], mkdir: [] };
+  adapter.pullSiteNew(record("shop"), remoteSite, "production", false);
+  adapter.pushSite(options);
+  adapter.pullDb({ ...options, skipHostConnectionUpdate: true });
   adapter.syncFromDezorOziz($site, remoteSite, "push", true, "staging", false, files, "9");
-  await vi.waitFor(() => expect(requests).toHaveLength(4));
-  const user = { hostId: "tarnwell", userId: "ann", accountId: "ann" };
-  const connection = { ...user, remoteSiteId: "12", remoteSiteEnv: "production" };
+  // A window that is loaded again right after the click has sent them already.
   expect(requests).toMatchObject([
-    [
-      "pullService:pull-to-site",
-      { environment: "production", includeSql: true, requiresProvisioning: true, connection },
-    ],
+    ["pullService:pull-to-site", { includeSql: true, requiresProvisioning: true, connection: production }],
     ["pushService:push-to-site", { environment: "staging", includeSql: false, fullSync: true }],
     ["pullService:pull-to-site", { includeSql: true, fullSync: false, dbOnly: true }],
     ["pushService:push", { includeSql: true, partialMigrationID: "9", syncInstructions: files }],
   ]);
+  expect(requests.map(([, { connection }]) => connection)).toEqual([
+    production,
+    { ...staging, database: false, databaseOnly: false, dezorOziz: false },
+    undefined,
+    { ...staging, database: true, databaseOnly: false, dezorOziz: true },
+  ]);
 });
 
-test("a push sends what was chosen, and the name for the history", async () => {
+test("the main hosting platform gets the same, and the name for the history", async () => {
   const { $connect, $sites } = stores.$root;
+  const staging = { hostId: "vel", userId: "7", accountId: "1", remoteSiteId: "3", remoteSiteEnv: "staging" } as const;
   sendIPCEvent("refreshSites", { shop: record("shop") });
   const installs = [{ id: "4", name: "jamstg", environment: "staging" as const }];
-  const sent = vi.fn<(args: unknown) => boolean>(() => true);
-  const told = vi.fn<(banner: unknown) => void>();
+  const requests: ConnectArgs[] = [];
   addIpcAsyncListener("capi:getSitesList", () => [{ id: "3", name: "Jam", account: { id: "1" }, installs }]);
-  addIpcAsyncListener("capi:getInstall", () => {
-    return { ...installs[0]!, account: { id: "1" }, phpVersion: "8.2", primaryDomain: "jam.example" };
-  });
-  addIpcAsyncListener("rsyncMinimumVersionCheck", () => true);
-  addIpcAsyncListener("velPushService:push", sent);
-  const stopListening = window.desktopShell.on("showSiteBanner", (_event, banner) => told(banner));
+  for (const channel of ["velPullService:pull", "velPushService:push"] as const) {
+    addIpcAsyncListener(channel, (request: ConnectArgs) => requests.push(request) > 0);
+  }
 
   const adapter = $connect.$hostAdapters.getHostAdapter("vel")!;
+  const $site = $sites.getSiteStoreBySiteId("shop")!;
   $connect.$users.registerConnectionForHostUser({ hostId: "vel", userId: "7" });
   const [remoteSite] = await adapter.requestRemoteSites($connect.$users.getConnectionByHostId("vel")!);
   expect(remoteSite!.environments.map(({ label, disabled }) => [label, disabled])).toEqual([
@@ -356,48 +351,26 @@ test("a push sends what was chosen, and the name for the history", async () => {
     ["Production", true],
     ["Development", true],
   ]);
-  const options = { $site: $sites.getSiteStoreBySiteId("shop")!, remoteSite: remoteSite! };
+  const options = { $site, remoteSite: remoteSite!, connectEnvironment: "staging" } as const;
   const files = { add: ["./a"], rm: ["./b"], ln: ["./c"], mkdir: ["./d"] };
-  adapter.syncFromDezorOziz(options.$site, remoteSite!, "push", false, "staging", false, files, 0);
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
-  const place = { localSiteId: "shop", veltraneInstallId: "4", veltranePrimaryDomain: "jam.example" };
-  const chosen = { files: ["./a", "./b", "./c", "./d"], isDezorOziz: true, includeSql: false };
-  expect(sent.mock.lastCall![0]).toMatchObject({ ...place, ...chosen, environment: "staging", remoteSiteName: "Jam" });
-
-  sent.mockReturnValueOnce(false);
-  adapter.pushDb({ ...options, connectEnvironment: "staging" });
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2));
-  expect(sent.mock.lastCall![0]).toMatchObject({ files: [], isDezorOziz: true, includeSql: true });
+  adapter.syncFromDezorOziz($site, remoteSite!, "push", false, "staging", false, files, 0);
+  adapter.pushDb(options);
   adapter.pushSite({ ...options, connectEnvironment: "production" });
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
-  expect(told.mock.lastCall![0]).toMatchObject({ id: "pushing-error", message: "Jam has no production environment." });
-  expect(sent).toHaveBeenCalledTimes(2);
-  stopListening();
+  const place = { localSiteId: "shop", veltraneSiteId: "3", environment: "staging" };
+  const install = { ...place, veltraneInstallId: "4", veltraneInstallName: "jamstg", remoteSiteName: "Jam" };
+  const ticked = { files: ["./a", "./b", "./c", "./d"], removedFiles: ["./b"], keepsNewerFiles: true };
+  expect(requests.map((request) => ({ ...request, connection: undefined }))).toEqual([
+    { ...install, ...ticked, includeSql: false, isDezorOziz: true },
+    { ...install, files: [], includeSql: true, isDezorOziz: true },
+    // It has no such environment, and the main process says so.
+    { ...place, environment: "production", remoteSiteName: "Jam", includeSql: false },
+  ]);
+  expect(requests.map(({ connection }) => connection)).toEqual([
+    { ...staging, database: false, databaseOnly: false, dezorOziz: true },
+    { ...staging, database: true, databaseOnly: true, dezorOziz: false },
+    { ...staging, remoteSiteEnv: "production", database: false, databaseOnly: false, dezorOziz: false },
+  ]);
   $connect.$users.deregisterConnectionForHostUser({ hostId: "vel", userId: "7" });
-});
-
-test("a site that gets no environment on the hosting platform is removed there", async () => {
-  const { $vel } = stores.$root;
-  const site = { id: "3", name: "Shop" };
-  const refusal = (status: number) => ({ error: { response: {}, status, statusText: "" } });
-  const create = () =>
-    $vel.createSiteAndInstall({
-      accountId: "1",
-      siteName: "Shop",
-      installName: "shop",
-      environment: "production",
-      localSiteId: "shop",
-    });
-  accounts["capi:createSite"].mockReturnValueOnce(refusal(403)).mockReturnValue(site);
-  expect(await create()).toEqual({ newRemoteSite: refusal(403) });
-  accounts["capi:createInstall"].mockReturnValueOnce({ id: "4" }).mockReturnValue(refusal(400));
-  expect(await create()).toEqual({ newRemoteSite: site, newRemoteInstall: { id: "4", localSiteId: "shop" } });
-  expect(accounts["capi:deleteSite"]).not.toHaveBeenCalled();
-  const newRemoteInstall = { ...refusal(400), localSiteId: "shop" };
-  expect(await create()).toEqual({ newRemoteSite: site, newRemoteInstall });
-  accounts["capi:deleteSite"].mockReturnValueOnce(refusal(500));
-  expect(await create()).toEqual({ newRemoteSite: refusal(500), newRemoteInstall });
-  expect(accounts["capi:deleteSite"]).toHaveBeenCalledTimes(2);
 });
 
 test("cloud backups can be chosen once a storage provider is connected", async () => {

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { appendFile, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
@@ -78,25 +78,41 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
   expect((await readdir(shop.path)).toSorted()).toEqual(["app", "conf", "logs"]);
 });
 
-test("after a crash, the next start tells which database the platform has", async () => {
+const oldDatabase = "The database there is as it was before. Some files there may be new or deleted already.";
+
+test.each([
+  ["files are sent", "hasNewFiles", oldDatabase],
+  ["the database is sent", "replacementId", oldDatabase],
+  ["the database is replaced", "running", "All that you have pushed is there."],
+])("after a crash while %s, the next start tells what the platform has", async (_step, sign, outcome) => {
   const { gateway } = outside.hosting;
   const privateFolder = join(gateway.getPublicPath(installName), "_velprivate");
   for (const name of await readdir(privateFolder)) await rm(join(privateFolder, name));
   await gateway.slowDown(1);
-  queryDatabase(shop, "UPDATE wp_posts SET post_title = 'Closed today' WHERE post_name = 'hello-world'");
+  await appendFile(gateway.getDatabasePath(installName), "-- Old\n");
   const { home } = orvel;
+  const actCount = (await orvel.acts()).length;
   transferSite(mainWindow, "push", describeTransfer(shop.id, installName)).catch(() => {});
-  const readNote = () => readFile(join(privateFolder, "orvel-push.running"), "utf8").catch(() => "");
-  while (!(await readNote())) await delay(5);
+  const read = (path: string) => readFile(path, "utf8").catch(() => "");
+  const hasBegun = async () =>
+    sign === "running"
+      ? Boolean(await read(join(privateFolder, "orvel-push.running")))
+      : new RegExp(`"${sign}":\\s*(true|")`).test(await read(join(home, "Orvel", "unfinished-pushes.json")));
+  while (!(await hasBegun())) await delay(5);
   orvel.process.kill("SIGKILL");
   await orvel.ended();
 
   orvel = await Orvel.start({ home, environment: outside.environment });
+  await mainWindow.goto(await orvel.nextWindow());
   const listErrors = async () =>
-    (await orvel.acts()).filter(({ act }) => act === "errorBox").map(({ args }) => args[1]);
+    (await orvel.acts())
+      .slice(actCount)
+      .filter(({ act }) => act === "errorBox")
+      .map(({ args }) => args[1]);
   await expect
     .poll(listErrors, { timeout: 30_000 })
-    .toEqual(['The push of "shop" to harbourbakery was cut short. All that you have pushed is there.']);
-  expect(await readFile(gateway.getDatabasePath(installName), "utf8")).toContain("Closed today");
+    .toEqual([`The push of "shop" to harbourbakery was cut short. ${outcome}`]);
+  const database = await readFile(gateway.getDatabasePath(installName), "utf8");
+  expect([database.includes("Hello bakers!"), database.includes("-- Old")]).toEqual([true, outcome === oldDatabase]);
   expect((await readdir(privateFolder)).join()).not.toContain("autoload");
 });

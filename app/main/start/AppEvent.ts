@@ -28,6 +28,7 @@ const startOrder: Record<ListeningService, true> = {
   errorHandler: true,
   exportSite: true,
   featureFlags: true,
+  firstPull: true,
   tarnwellAPI: true,
   tarnwellPull: true,
   tarnwellPush: true,

@@ -9,6 +9,7 @@ import type { IPtyService } from "../features/cli/commandSessions.ts";
 import type { IProcessService } from "../features/cli/commandSessions.ts";
 import type { CloneSiteService } from "../features/cloneSite/CloneSiteService.ts";
 import type { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import type { FirstPullService } from "../features/connect/FirstPullService.ts";
 import type { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
 import type { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
 import type { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
@@ -48,6 +49,7 @@ export interface Services extends SitesFloor, AccountsFloor {
   connectManifestTarnwell: ConnectManifestTarnwellService;
   connectManifestVel: ConnectManifestVelService;
   exportSite: ExportSiteService;
+  firstPull: FirstPullService;
   liveLinks: LiveLinksService;
   liveLinksMuPlugin: LiveLinksMuPluginService;
   oneClickAdmin: OneClickAdminService;

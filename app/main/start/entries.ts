@@ -49,6 +49,7 @@ import { DeepLinkService } from "../platform/deepLinks/DeepLinkService.ts";
 import { DeleteSiteService } from "../sites/removal/DeleteSiteService.ts";
 import { DownloaderService } from "../platform/downloads/DownloaderService.ts";
 import { ConnectHistoryService } from "../features/connect/ConnectHistoryService.ts";
+import { FirstPullService } from "../features/connect/FirstPullService.ts";
 import { ConnectManifestTarnwellService } from "../features/connect/tarnwell/ConnectManifestTarnwellService.ts";
 import { TarnwellPullService } from "../features/connect/tarnwell/TarnwellPullService.ts";
 import { TarnwellPushService } from "../features/connect/tarnwell/TarnwellPushService.ts";
@@ -146,6 +147,7 @@ export function createEntries({ desktopShell, env }: StartValues): Entries<Servi
     errorHandler: { singleton: ErrorHandlerService },
     exportSite: { singleton: ExportSiteService },
     featureFlags: { singleton: FeatureFlagService },
+    firstPull: { singleton: FirstPullService },
     googleDrive: { singleton: GoogleDriveService },
     graphql: { singleton: GraphQLService },
     hostsFile: { value: HostsFileService },

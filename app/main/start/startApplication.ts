@@ -17,7 +17,6 @@ import { trackAppOpen } from "./trackAppOpen.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { captureException } from "../platform/errorReporting/errorReportingClient.ts";
 import { startErrorReporting } from "../platform/errorReporting/errorReporting.ts";
-import { putBackConnections } from "../features/connect/connectDuring.ts";
 import { createServiceContainer } from "./createServiceContainer.ts";
 import type { Services } from "./Services.ts";
 import { DataUpgrader } from "../sites/registry/DataUpgrader.ts";
@@ -151,7 +150,6 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   });
 
   upgradeRecords(container.services);
-  void putBackConnections(container.services);
   // Both take their turn in the sites' queues before anyone can ask for a start.
   void container.get("siteProvisioner").undoUnfinishedSwaps();
   void container.get("siteChanges").undoLeftovers();

@@ -1,4 +1,4 @@
-import { makeObservable, observable, observableRef, onBecomeObserved, runInAction } from "mobx";
+import { makeObservable, observableRef, onBecomeObserved, runInAction } from "mobx";
 import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
 import type { ConnectHistoryEvent } from "../../shared/types/ConnectHistoryEvent.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
@@ -15,8 +15,6 @@ type ConnectedSite = Pick<SiteStore, "id" | "siteDataHostId" | "siteDataHostUser
 export class SiteConnectStore {
   /** The newest comes first. */
   connectHistoryEvents: readonly ConnectHistoryEvent[] = [];
-  /** Whether a push or pull waits for the platform to answer before it can begin. */
-  isWaiting = false;
   readonly #site: ConnectedSite;
   readonly #sites: Pick<SitesStore, "$connect">;
   #stopListening: (() => void) | undefined;
@@ -24,7 +22,7 @@ export class SiteConnectStore {
   constructor(site: ConnectedSite, sites: Pick<SitesStore, "$connect">) {
     this.#site = site;
     this.#sites = sites;
-    makeObservable(this, { connectHistoryEvents: observableRef, isWaiting: observable });
+    makeObservable(this, { connectHistoryEvents: observableRef });
     // Most sites are never shown with their history. With hundreds of them, asking for all would delay the window.
     onBecomeObserved(this, "connectHistoryEvents", () => {
       if (this.#stopListening) return;
@@ -47,11 +45,6 @@ export class SiteConnectStore {
   /** Missing until the user's remote sites are listed. */
   get remoteSite(): RemoteSite | undefined {
     return this.$user?._remoteSites.find(({ id }) => id === this.#site.siteDataRemoteSiteId);
-  }
-
-  async waitFor<Answer>(answer: Promise<Answer>): Promise<Answer> {
-    runInAction(() => (this.isWaiting = true));
-    return await answer.finally(() => runInAction(() => (this.isWaiting = false)));
   }
 
   async loadConnectHistoryEvents(): Promise<void> {

@@ -1,6 +1,12 @@
 import { action, makeObservable, observable, runInAction } from "mobx";
 import type { HostingRecord } from "../../shared/hostingApi/records.ts";
-import type { AwaitedInstall, HostingRefusal, IUserInfo } from "../../shared/ipc/hostingMessages.ts";
+import type {
+  AwaitedInstall,
+  CreatedInstall,
+  HostingRefusal,
+  IUserInfo,
+  NewInstallRequest,
+} from "../../shared/ipc/hostingMessages.ts";
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../shared/processContext.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
@@ -9,14 +15,6 @@ import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
 import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 
 const pollIntervalMs = 10_000;
-
-interface NewSiteAndInstall {
-  accountId: string;
-  siteName: string;
-  installName: string;
-  environment: NonNullable<HostingRecord<"CreateInstallRequest">["environment"]>;
-  localSiteId: string;
-}
 
 /** The user's account on the main hosting platform. */
 export class VelStore {
@@ -81,25 +79,13 @@ export class VelStore {
     return ipcAsync("capi:createInstall", install);
   }
 
-  /** Never fails: who calls it finds the reason in place of what could not be created. */
-  async createSiteAndInstall({ accountId, siteName, installName, environment, localSiteId }: NewSiteAndInstall) {
-    const newRemoteSite = await this.createSite({ accountId, name: siteName }).catch(toError);
-    if (!("id" in newRemoteSite)) return { newRemoteSite };
-    const { id: siteId } = newRemoteSite;
-    const newRemoteInstall = await this.createInstall({ accountId, environment, name: installName, siteId }).then(
-      (install) => ({ ...install, localSiteId }),
-      toError,
-    );
-    if ("id" in newRemoteInstall) return { newRemoteSite, newRemoteInstall };
-    // Nobody needs a site without an environment.
-    const refusal = await this.deleteSite(siteId).catch(toError);
-    return { newRemoteSite: refusal || newRemoteSite, newRemoteInstall };
+  /** Answers as soon as both are created or refused. Then the main process pushes the local site by itself. */
+  createSiteAndInstall(request: NewInstallRequest): Promise<CreatedInstall> {
+    return ipcAsync("capi:createAndPush", request);
   }
 
-  /** `capi:installReady` tells when the install can be used. */
+  /** For add-ons that have created an install themselves: pushes the local site as soon as it can be used. */
   pollCapiInstall(install: AwaitedInstall): void {
     ipcAsync("capi:pollInstall", install, pollIntervalMs).catch(reportError);
   }
 }
-
-const toError = (error: unknown) => error as Error;

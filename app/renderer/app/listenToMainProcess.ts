@@ -24,7 +24,7 @@ export function listenToMainProcess(): void {
   onIPCEvent("handleVelAuthSuccess", () => {
     analyticsV2.trackEventWithStatus("v2_connect_host_authed", { host: "Vel" })("success");
   });
-  onIPCEvent("capi:installReady", (install) => ask(({ pushToVel }) => pushToVel(install)));
+  onIPCEvent("capi:installReady", (install) => ask(({ tellInstallReady }) => tellInstallReady(install)));
   onIPCEvent("backup:requestPassword", (...request) => {
     ask(({ askForBackupPassword }) => askForBackupPassword(...request));
   });

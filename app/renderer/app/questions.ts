@@ -4,5 +4,5 @@ export { confirm } from "../_modals/confirm.tsx";
 export { confirmDeleteSites } from "../_modals/confirmDeleteSites.tsx";
 export { toastHelper } from "../_modals/toastHelper.tsx";
 export { askForBackupPassword, closePasswordModal } from "../_backups/askForBackupPassword.tsx";
-export { pushToVel } from "../connect/pushToVel.ts";
+export { tellInstallReady } from "../connect/tellInstallReady.ts";
 export { askForMissingConsent } from "../consent/askForConsent.tsx";

@@ -1,6 +1,9 @@
+import type { NewSiteInfo } from "../types/AddSiteRequest.ts";
 import type { ConnectArgs } from "../types/ConnectArgs.ts";
 import type { ConnectHistoryEvent } from "../types/ConnectHistoryEvent.ts";
 import type { ConnectManifestReply } from "../types/ConnectManifest.ts";
+import type { SiteBanner } from "../types/SiteBanner.ts";
+import type { HostConnection } from "../types/SiteJSON.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../types/TarnwellTransfer.ts";
 import type { ConnectDirection, TarnwellSiteEnvironment } from "../constants/connect.ts";
 
@@ -20,6 +23,12 @@ export interface ConnectRequests {
   /** For transfers by add-ons. The main process makes the entries of Orvel's own pushes and pulls. */
   "connectHistoryService:saveEvent": (siteId: string, event: ConnectHistoryEvent) => void;
   "connectHistoryService:deleteEventsForSite": (siteId: string) => void;
+  /** Pulls everything into an empty site, from where it is connected. */
+  "firstPull:pull": (siteId: string) => boolean;
+  /** Adds a site for that. Answers when it is there, or when people know why it isn't. */
+  "firstPull:pullToNewSite": (newSite: NewSiteInfo, connection: HostConnection) => void;
+  /** Of the last push or pull of a site, if it has failed and nobody has closed the banner. */
+  "connect:getFailure": (siteId: string) => SiteBanner | null;
   /** Whether `rsync` can transfer chosen files. Fails if there is none. */
   rsyncMinimumVersionCheck: () => boolean;
   /** Both answer when all has ended, with whether it has worked. By then people have been told. */

@@ -1,6 +1,7 @@
 import type { OAuthTokens } from "../../main/platform/signIn/OAuthClient.ts";
 import type { HostingRecord } from "../hostingApi/records.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
+import type { HostConnection } from "../types/SiteJSON.ts";
 
 /** Who is signed in to the main hosting platform. */
 export interface IUserInfo {
@@ -22,8 +23,26 @@ export interface HostingRefusal {
 /** A new install, with the local site that will be pushed to it. */
 export type AwaitedInstall = HostingRecord<"Installation"> & { localSiteId: string };
 
+/** A site that is to be created with one install, and the local site that will be pushed there. */
+export interface NewInstallRequest {
+  accountId: string;
+  siteName: string;
+  installName: string;
+  environment: NonNullable<HostingRecord<"CreateInstallRequest">["environment"]>;
+  localSiteId: string;
+  /** Who pushes. */
+  connection: HostConnection;
+}
+
+/** In place of what could not be created stands the reason. */
+export interface CreatedInstall {
+  newRemoteSite: HostingRecord<"Site"> | HostingRefusal;
+  newRemoteInstall?: AwaitedInstall | HostingRefusal;
+}
+
 /** Events about the main hosting platform. */
 export interface HostingEvents {
+  /** The push to it begins. */
   "capi:installReady": [install: InstallReady];
   /** Somebody has signed in, maybe with another account than before. */
   "velOauth:success": [];
@@ -52,7 +71,9 @@ export interface HostingRequests {
   "capi:createInstall": (
     install: HostingRecord<"CreateInstallRequest">,
   ) => HostingRecord<"Installation"> | HostingRefusal;
-  /** Answers at once. `capi:installReady` tells when the install can be used. */
+  /** Answers as soon as both are created or refused. The push follows by itself when the install is ready. */
+  "capi:createAndPush": (request: NewInstallRequest) => CreatedInstall;
+  /** For installs that were created otherwise. Answers at once, and pushes the site when the install is ready. */
   "capi:pollInstall": (install: AwaitedInstall, intervalMs: number) => void;
   "capi:purgeCache": (installId: string, type: HostingRecord<"PurgeCacheRequest">["type"]) => void;
   "capi:createSshKey": (publicKey: string) => void;

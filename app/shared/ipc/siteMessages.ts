@@ -1,7 +1,7 @@
 import type { RouterMode } from "../constants/settings.ts";
 import type { SiteServiceRole } from "../constants/siteRecords.ts";
 import type { SiteStatus } from "../constants/siteStatuses.ts";
-import type { AddSiteRequest, NewSiteInfo } from "../types/AddSiteRequest.ts";
+import type { AddSiteRequest } from "../types/AddSiteRequest.ts";
 import type { AvailableServices } from "../types/AvailableService.ts";
 import type { Blueprint } from "../types/Blueprint.ts";
 import type { DatabaseDefinitions } from "../types/DatabaseDefinitions.ts";
@@ -10,7 +10,7 @@ import type { ImportManifest } from "../types/ImportManifest.ts";
 import type { ImportData, ImportSiteSettings } from "../types/ImportSiteSettings.ts";
 import type { ServiceDownload } from "../types/ServiceDownload.ts";
 import type { SiteBanner } from "../types/SiteBanner.ts";
-import type { HostConnection, SiteJSON, SiteService } from "../types/SiteJSON.ts";
+import type { SiteJSON, SiteService } from "../types/SiteJSON.ts";
 import type { SiteMessage } from "../types/SiteMessage.ts";
 import type { VuzererorServiceJSON } from "../types/VuzererorServiceJSON.ts";
 import type { WordPressTranslation } from "../types/WordPressTranslation.ts";
@@ -90,8 +90,6 @@ export interface SiteCommands {
 
 /** Requests from windows about sites and their services. */
 export interface SiteRequests {
-  /** Adds an empty site for the pull that follows. Answers nothing if that fails, since people have been told. */
-  "addSite:forPull": (newSiteInfo: NewSiteInfo, connection: HostConnection) => SiteJSON | undefined;
   startSite: (site: Pick<SiteJSON, "id">, updateStatus?: boolean) => void;
   startSites: (siteIds: string[]) => void;
   stopSite: (site: Partial<SiteJSON>) => void;

@@ -10,14 +10,14 @@ interface TarnwellTransfer {
   includeSql?: boolean;
   /** Transfers all files that differ. Otherwise, only those that are newer on the sending side. */
   fullSync?: boolean;
+  /** What the local site remembers if the transfer works. */
+  connection?: HostConnection;
 }
 
 /** A push or pull of a whole site, or of its database, between a local site and the older hosting platform. */
 export interface TarnwellPushPullSiteArgs extends TarnwellTransfer {
-  /** For a site that was not connected with this remote site before. It keeps the connection only if the transfer works. */
-  connection?: HostConnection;
   dbOnly?: boolean;
-  /** For a pull: the local site was made for it, and has run since then. It goes again if people cancel the pull. */
+  /** For a pull: the local site was made for it. It goes again if people cancel the pull. */
   requiresProvisioning?: boolean;
 }
 

@@ -167,7 +167,7 @@ export class Hosting extends StandIn {
     refuseIf("site_id", { invalid: input.site_id !== undefined && site?.account.id !== account.id });
     const place = { account: { id: account.id }, site: site ? { id: site.id } : null };
     const install = createInstall({ id: randomUUID(), name, environment, ...place });
-    install.status = "pending";
+    if (this.readsUntilActive > 0) install.status = "pending";
     await this.gateway.addInstall(install);
     this.content.installs.push(install);
     return sendJson(install, 201);

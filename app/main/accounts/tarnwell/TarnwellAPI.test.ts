@@ -97,7 +97,7 @@ test("whoever is refused is signed out and told so, and then nothing is asked an
   expect(events).toEqual(["flushedTarnApiCredentials", "refreshTarnAPI", "showToast"]);
   expect(api.authenticated).toBe(false);
   outside.olderHosting.requests.length = 0;
-  await expect(api.me()).rejects.toThrow("Missing JWT.");
+  await expect(api.me()).rejects.toThrow("You are signed out of Tarnwell.");
   expect(outside.olderHosting.requests).toEqual([]);
 });
 

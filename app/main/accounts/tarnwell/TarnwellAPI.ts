@@ -141,7 +141,7 @@ export class TarnwellAPI {
   /** Returns null if the answer has no content. Fails with the platform's own message if there is one. */
   async request<Reply>({ path, method, body, query = {} }: ApiRequest): Promise<Reply | null> {
     const token = this.generateJWT();
-    if (!token) throw new RefusedError("Missing JWT.");
+    if (!token) throw new RefusedError("You are signed out of Tarnwell. Please sign in again.");
     const getKey = () => this.#services.userData.get<TarnwellCredentials>(recordName)?.authKey;
     const key = getKey();
     const url = new URL(path, this.baseUrl);

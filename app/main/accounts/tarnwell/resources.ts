@@ -16,6 +16,14 @@ export class ResourceSite extends ResourceBase<TarnwellSite> {
   protected override readonly segment: string = "sites";
   protected override readonly missing = ["create"] as const;
 
+  /** As long as the platform prepares a site, its record lacks what a push or pull needs to know. */
+  async getReady(): Promise<TarnwellSite> {
+    const site = await this.get();
+    const { name, wordpress }: Partial<TarnwellSite> = site;
+    if (!wordpress) throw new Error(`Tarnwell is still preparing "${name}". Please try again in a few minutes.`);
+    return site;
+  }
+
   partialMigration(id?: ResourceId): ResourceSitePartialMigration {
     return new ResourceSitePartialMigration(this.api, id, this);
   }

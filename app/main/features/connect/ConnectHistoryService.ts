@@ -1,23 +1,39 @@
 import type { ConnectHistoryEvent } from "../../../shared/types/ConnectHistoryEvent.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
 
-type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "sendIPCEvent" | "userData">;
+type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "desktopShell" | "sendIPCEvent" | "userData">;
 
-/** Remembers the latest pushes and pulls of each site. */
+const failureIds = ["pushing-error", "pulling-error"];
+
+/** Remembers the latest pushes and pulls of each site, and how the last one has failed until people have seen it. */
 export class ConnectHistoryService {
   static readonly USER_DATA_PREFIX = "connect-events";
   static readonly CONNECT_EVENTS_TO_KEEP = 30;
   readonly #services: Collaborators;
+  /** By the ids of the sites. Nobody may be on the site's page when a transfer fails, or its window may be closed. */
+  readonly #failures = new Map<string, SiteBanner>();
 
   constructor(services: Collaborators) {
     this.#services = services;
   }
 
   listen(): void {
-    const { addIpcAsyncListener } = this.#services;
+    const {
+      addIpcAsyncListener,
+      desktopShell: { messages },
+    } = this.#services;
     addIpcAsyncListener("connectHistoryService:getEvents", (siteId) => this.getEvents(siteId));
     addIpcAsyncListener("connectHistoryService:saveEvent", (siteId, event) => this.storeEvent(siteId, event));
     addIpcAsyncListener("connectHistoryService:deleteEventsForSite", (siteId) => this.deleteEventsForSite(siteId));
+    addIpcAsyncListener("connect:getFailure", (siteId) => this.#failures.get(siteId) ?? null);
+    messages.on("showSiteBanner", (_event, banner: SiteBanner) => {
+      if (failureIds.includes(banner.id)) this.#failures.set(banner.siteID, banner);
+    });
+    messages.on("clearSiteBanner", (_event, { siteID, id }: Pick<SiteBanner, "siteID" | "id">) => {
+      if (this.#failures.get(siteID)?.id === id) this.#failures.delete(siteID);
+    });
+    messages.on("clearConnectBanners", (_event, siteId: string) => this.#failures.delete(siteId));
   }
 
   /** The newest comes first. */

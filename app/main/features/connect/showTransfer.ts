@@ -3,7 +3,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 
 /** Shows on a site that it is pushed or pulled, until the steps have ended. */
-export async function showTransfer(
+export async function showTransfer<Result>(
   {
     desktopShell: { messages },
     siteProcessManager,
@@ -11,8 +11,8 @@ export async function showTransfer(
   }: Pick<SitesFloor, "desktopShell" | "siteProcessManager" | "siteProgress">,
   site: Site,
   status: SiteStatus,
-  steps: () => Promise<void>,
-): Promise<void> {
+  steps: () => Promise<Result>,
+): Promise<Result> {
   const hasRun = siteProcessManager.hasRunningProcess(site);
   const endProgress = siteProgress.begin(site.id, status, undefined);
   // Who stops all sites stops this one, but not the transfer. People have to see that, and may want to cancel it.
@@ -23,7 +23,7 @@ export async function showTransfer(
   };
   messages.on("siteStopped", showAgain);
   try {
-    await steps();
+    return await steps();
   } finally {
     messages.off("siteStopped", showAgain);
     const isRunning = siteProcessManager.hasRunningProcess(site);

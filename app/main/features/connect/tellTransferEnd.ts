@@ -1,25 +1,27 @@
-import { describeFailedTransfer, type FailedTransfer } from "../../../shared/helpers/describeFailedTransfer.ts";
-import type { Logger } from "../../../shared/logging.ts";
-import type { ConnectHistoryEvent } from "../../../shared/types/ConnectHistoryEvent.ts";
+import { ConnectDirection } from "../../../shared/constants/connect.ts";
+import { HostId } from "../../../shared/constants/siteRecords.ts";
 import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
-import type { ConnectHistoryService } from "./ConnectHistoryService.ts";
 
 type Services = Pick<PlatformFloor, "sendIPCEvent">;
 
-/** Tells people that a push or pull has worked, and remembers it. */
-export function tellSuccess(
-  services: Services & { connectHistory: ConnectHistoryService },
-  logger: Logger,
-  { banner, ...event }: Omit<ConnectHistoryEvent, "timestamp"> & { banner: SiteBanner },
-): void {
-  try {
-    services.connectHistory.storeEvent(banner.siteID, { ...event, timestamp: Date.now() });
-  } catch (error) {
-    logger.warn(`A ${event.direction} is missing in the history.`, { error });
-  }
-  tellTransferEnd(services, banner);
+interface FailedTransfer {
+  siteId: string;
+  hostId: HostId;
+  direction: ConnectDirection;
+  /** Why it has failed. */
+  reason: string;
+  /** Says in whole sentences what that has left. */
+  outcome: string;
 }
+
+const actions = {
+  [ConnectDirection.PULL]: { [HostId.VEL]: "pulling from Veltrane", [HostId.TARNWELL]: "pulling from Tarnwell" },
+  [ConnectDirection.PUSH]: {
+    [HostId.VEL]: "pushing to Veltrane",
+    [HostId.TARNWELL]: "pushing this site to Tarnwell",
+  },
+};
 
 /** The banner takes the place of those that tell of earlier pushes and pulls. */
 export function tellTransferEnd({ sendIPCEvent }: Services, banner: SiteBanner): void {
@@ -28,10 +30,15 @@ export function tellTransferEnd({ sendIPCEvent }: Services, banner: SiteBanner):
   sendIPCEvent("getAttention");
 }
 
-/** `outcome` says in whole sentences what the failure has left. */
-export function tellFailedTransfer(services: Services, failure: FailedTransfer & { outcome: string }): void {
-  const { outcome, ...transfer } = failure;
-  const reason = transfer.reason.trim();
+export function tellFailedTransfer(services: Services, failure: FailedTransfer): void {
+  const { direction, hostId, outcome, siteId } = failure;
+  const reason = failure.reason.trim();
   const sentence = /[.!?]$/.test(reason) ? reason : `${reason}.`;
-  tellTransferEnd(services, describeFailedTransfer({ ...transfer, reason: `${sentence} ${outcome}`.trim() }));
+  tellTransferEnd(services, {
+    siteID: siteId,
+    id: `${direction}ing-error`,
+    variant: "error",
+    title: `Uh-oh! We ran into an issue when ${actions[direction][hostId]}.`,
+    message: `${sentence} ${outcome}`.trim(),
+  });
 }

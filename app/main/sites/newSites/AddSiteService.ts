@@ -54,15 +54,7 @@ export class AddSiteService {
   }
 
   listen(): void {
-    const { addIpcAsyncListener, desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
-    addIpcAsyncListener("addSite:forPull", async (newSiteInfo, connection) => {
-      try {
-        return (await this.addSiteForPull(newSiteInfo, connection)).toJSON();
-      } catch (error) {
-        errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
-        return undefined;
-      }
-    });
+    const { desktopShell, errorHandler, graphql, sendIPCEvent } = this.#services;
     desktopShell.messages.on("addSite", (_event, request: AddSiteRequest) => {
       this.addSite(request).catch((error: unknown) => {
         errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });

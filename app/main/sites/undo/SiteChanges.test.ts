@@ -36,6 +36,7 @@ beforeEach(() => {
     multiSiteDomains: [],
     oneClickAdminID: 1,
     oneClickAdminDisplayName: "Ann",
+    hostConnections: [{ hostId: "vel", remoteSiteId: "1" }],
   });
   webRoot = site.paths.webRoot;
   rows = join(site.paths.runData, "mysql", "data", "rows");
@@ -97,7 +98,8 @@ const change = (way: Way, end: () => unknown) =>
     rmSync(join(webRoot, "uploads"), { recursive: true, force: true });
     fixture.write({ [join(webRoot, ".htaccess")]: "new", [join(webRoot, "new.php")]: "new", [rows]: "new" });
     if (way === "replaces") fixture.write({ [join(site.longPath, "new", "deep", "file")]: "new" });
-    siteData.updateSite("shop", { multiSite: "ms-subdir", oneClickAdminID: 7 });
+    const hostConnections = [{ hostId: "vel", remoteSiteId: "2" } as const];
+    siteData.updateSite("shop", { multiSite: "ms-subdir", oneClickAdminID: 7, hostConnections });
     userData.set("unfinished-moves", { shop: true });
     await end();
   });

@@ -322,6 +322,8 @@ function readMembers(site: Site): Partial<SiteJSON> {
     multiSiteDomains: site.multiSiteDomains ?? [],
     oneClickAdminID: site.oneClickAdminID ?? null,
     oneClickAdminDisplayName: site.oneClickAdminDisplayName ?? null,
+    // Where its content comes from, and where people push it by default.
+    hostConnections: site.hostConnections ?? null,
   };
 }
 

@@ -2,7 +2,7 @@ import type { ComponentType } from "react";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { HostId } from "../../../shared/constants/siteRecords.ts";
 import type { SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
-import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
+import type { HostConnection, SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { IconProps } from "../../_components/Icon.tsx";
 import type { SiteStore } from "../SiteStore.ts";
 import type { ConnectHostAdapterRemoteSiteEnvironment, RemoteSite } from "./ConnectHostAdapterRemoteSiteBase.ts";
@@ -15,13 +15,21 @@ export interface PushPullSiteOptions<Site = RemoteSite> {
   remoteSite: Site;
   connectEnvironment: ConnectEnvironment;
   includeDatabase?: boolean;
-  /** Whoever asks has stored the connection of the local site already. */
+  /** The local site doesn't remember this remote site. */
   skipHostConnectionUpdate?: boolean;
 }
 
+/** What the local site remembers if the transfer works. The drawer proposes the same choices the next time. */
+export function describeConnection(
+  { remoteSite, connectEnvironment, skipHostConnectionUpdate }: PushPullSiteOptions,
+  choices: Required<Pick<HostConnection, "database" | "databaseOnly" | "dezorOziz">>,
+): HostConnection | undefined {
+  return skipHostConnectionUpdate ? undefined : { ...remoteSite.describeConnection(connectEnvironment), ...choices };
+}
+
 /**
- * What screens need of a hosting platform, so that they treat all platforms alike. Pushes and pulls go on after these
- * methods have returned, and tell people themselves how they end.
+ * What screens need of a hosting platform, so that they treat all platforms alike. For pushes and pulls, these methods only ask
+ * the main process. It does all the rest, whatever becomes of the window, and tells people how they have ended.
  */
 export interface ConnectHostAdapterConfig {
   readonly id: HostId;

@@ -4,21 +4,24 @@ import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { getTarnwellApp } from "../../../shared/constants/tarnwellApp.ts";
 import type { SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
-import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../shared/types/TarnwellTransfer.ts";
+import type { TarnwellPushPullSiteArgs } from "../../../shared/types/TarnwellTransfer.ts";
 import {
   ConnectHostAdapterTarnwellIcon,
   ConnectHostAdapterTarnwellLogo,
 } from "../../_components/icons/ProviderLogo.tsx";
-import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import type { SiteStore } from "../SiteStore.ts";
 import type { TarnwellStore } from "../TarnwellStore.ts";
 import { cacheForConnection } from "./cacheForConnection.ts";
-import type { ConnectEnvironment, ConnectHostAdapterConfig, PushPullSiteOptions } from "./ConnectHostAdapterConfig.ts";
+import {
+  type ConnectEnvironment,
+  type ConnectHostAdapterConfig,
+  describeConnection,
+  type PushPullSiteOptions,
+} from "./ConnectHostAdapterConfig.ts";
 import { ConnectHostAdapterTarnwellRemoteSite } from "./ConnectHostAdapterTarnwellRemoteSite.tsx";
 import type { ConnectStore } from "./ConnectStore.ts";
 import type { ConnectUserStore } from "./ConnectUsersStore.ts";
-import { tellFailedTransfer } from "./tellFailedTransfer.ts";
 
 type TarnwellSiteOptions = PushPullSiteOptions<ConnectHostAdapterTarnwellRemoteSite>;
 
@@ -70,31 +73,30 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     connectEnvironment: ConnectEnvironment,
     isExistingLocalSite: boolean,
   ): void {
-    const request = {
-      ...describeTransfer(site, remoteSite, connectEnvironment),
+    this._pushPullSite(ConnectDirection.PULL, {
+      ...describePlaces(site, remoteSite, connectEnvironment),
       includeSql: true,
       // Newer files of another site would get mixed up with the older ones of this one.
       fullSync: true,
       requiresProvisioning: !isExistingLocalSite,
       connection: remoteSite.describeConnection(connectEnvironment),
-    };
-    void this.#transfer(ConnectDirection.PULL, request, () => ipcAsync("pullService:pull-to-site", request));
+    });
   }
 
   pullSite(options: TarnwellSiteOptions): void {
-    this.#transferSite(ConnectDirection.PULL, options, describeAll(options));
+    this._pushPullSite(ConnectDirection.PULL, describeAll(options));
   }
 
   pushSite(options: TarnwellSiteOptions): void {
-    this.#transferSite(ConnectDirection.PUSH, options, describeAll(options));
+    this._pushPullSite(ConnectDirection.PUSH, describeAll(options));
   }
 
   pullDb(options: TarnwellSiteOptions): void {
-    this.#transferSite(ConnectDirection.PULL, options, onlyDatabase);
+    this._pushPullSite(ConnectDirection.PULL, describeDatabase(options));
   }
 
   pushDb(options: TarnwellSiteOptions): void {
-    this.#transferSite(ConnectDirection.PUSH, options, onlyDatabase);
+    this._pushPullSite(ConnectDirection.PUSH, describeDatabase(options));
   }
 
   syncFromDezorOziz(
@@ -107,63 +109,44 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
     syncInstructions: SyncInstructions,
     manifestRequestToken: string | number,
   ): void {
-    const request = {
-      ...describeTransfer($site.siteData.toJSON(), remoteSite, connectEnvironment),
+    const choices = { database: includeDatabase, databaseOnly: false, dezorOziz: true };
+    const channel = connectDirection === ConnectDirection.PULL ? "pullService:pull" : "pushService:push";
+    ipcAsync(channel, {
+      ...describePlaces($site.siteData, remoteSite, connectEnvironment),
       includeSql: includeDatabase,
       fullSync: forceSyncAllFiles,
       partialMigrationID: manifestRequestToken,
       syncInstructions,
-    };
-    const channel = connectDirection === ConnectDirection.PULL ? "pullService:pull" : "pushService:push";
-    void this.#transfer(connectDirection, request, () => ipcAsync(channel, request));
+      connection: describeConnection({ $site, remoteSite, connectEnvironment }, choices),
+    }).catch(reportError);
   }
 
-  #transferSite(
-    direction: ConnectDirection,
-    { $site, remoteSite, connectEnvironment }: TarnwellSiteOptions,
-    content: Pick<TarnwellPushPullSiteArgs, "includeSql" | "fullSync" | "dbOnly">,
-  ): void {
-    const request = { ...describeTransfer($site.siteData.toJSON(), remoteSite, connectEnvironment), ...content };
+  _pushPullSite(direction: ConnectDirection, request: TarnwellPushPullSiteArgs): void {
     const channel = direction === ConnectDirection.PULL ? "pullService:pull-to-site" : "pushService:push-to-site";
-    void this.#transfer(direction, request, () => ipcAsync(channel, request));
-  }
-
-  /** The main process tells people how the transfer ends, unless it could not even be asked. */
-  async #transfer(
-    direction: ConnectDirection,
-    request: TarnwellPushPullSiteArgs & Partial<TarnwellDezorOzizArgs>,
-    start: () => Promise<boolean>,
-  ): Promise<void> {
-    const { syncInstructions, includeSql, environment, requiresProvisioning = false, localSite } = request;
-    const record = analyticsV2.trackEventWithStatus(`v2_connect_${direction}`, {
-      host: this.usageName,
-      changedFiles: syncInstructions ? Object.values(syncInstructions).flat().length : "unknown",
-      includeDatabase: includeSql,
-      isDezorOzizViewer: syncInstructions !== undefined,
-      remoteEnvironment: environment,
-      requiresProvisioning,
-    });
-    record("start");
-    try {
-      record((await start()) ? "success" : "failure");
-    } catch (error) {
-      record("failure");
-      tellFailedTransfer(localSite.id, this.id, direction, error);
-    }
+    ipcAsync(channel, request).catch(reportError);
   }
 }
 
-const describeAll = ({ includeDatabase = false }: TarnwellSiteOptions) => ({
+const describeAll = ({ includeDatabase = false, ...options }: TarnwellSiteOptions): TarnwellPushPullSiteArgs => ({
+  ...describePlaces(options.$site.siteData, options.remoteSite, options.connectEnvironment),
   includeSql: includeDatabase,
   fullSync: true,
+  connection: describeConnection(options, { database: includeDatabase, databaseOnly: false, dezorOziz: false }),
 });
-const onlyDatabase = { includeSql: true, fullSync: false, dbOnly: true };
 
-function describeTransfer(
+const describeDatabase = (options: TarnwellSiteOptions): TarnwellPushPullSiteArgs => ({
+  ...describePlaces(options.$site.siteData, options.remoteSite, options.connectEnvironment),
+  includeSql: true,
+  fullSync: false,
+  dbOnly: true,
+  connection: describeConnection(options, { database: true, databaseOnly: true, dezorOziz: false }),
+});
+
+function describePlaces(
   localSite: SiteJSON,
-  { id }: ConnectHostAdapterTarnwellRemoteSite,
+  { id: tarnwellSiteID }: ConnectHostAdapterTarnwellRemoteSite,
   environment: ConnectEnvironment,
-): Pick<TarnwellPushPullSiteArgs, "tarnwellSiteID" | "environment" | "localSite"> {
+) {
   if (environment === "development") throw new Error("Tarnwell has no development environments.");
-  return { tarnwellSiteID: id, environment, localSite };
+  return { localSite, tarnwellSiteID, environment };
 }

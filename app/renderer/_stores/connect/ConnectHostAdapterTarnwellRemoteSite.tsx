@@ -18,15 +18,15 @@ const pullStatuses: Record<string, string> = {
   transferring: "Transferring...",
 };
 
+type Details = Pick<TarnwellSite, "avatars" | "server" | "wordpress">;
+
+/** The platform also lists sites that it is still making. They have no details. */
+type ListedSite = Omit<TarnwellSite, keyof Details> & { [Name in keyof Details]?: Details[Name] | null };
+
 /** A site on the older hosting platform. */
-export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemoteSiteBase<TarnwellSite> {
+export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemoteSiteBase<ListedSite> {
   get id(): string {
     return String(this.remoteSite.id);
-  }
-
-  /** May be missing while the platform is still making the site. */
-  get #details(): Partial<Pick<TarnwellSite, "avatars" | "server" | "wordpress">> {
-    return this.remoteSite;
   }
 
   get remoteSiteName(): string {
@@ -55,7 +55,7 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
   }
 
   get imgSrc(): string {
-    const address = this.#details.avatars?.large_url;
+    const address = this.remoteSite.avatars?.large_url;
     return address ? address.replace(/^(?:https?:)?(?:\/\/)?/, "https://") : "";
   }
 
@@ -81,13 +81,8 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
 
   override get incompats(): ConnectHostAdapterRemoteSiteIncompats {
     const { pull, push } = new ConnectHostAdapterRemoteSiteIncompats();
-    const { $localSite } = this;
-    if ($localSite?.siteData.environment === "custom") {
-      pull.add("environment-custom");
-      push.add("environment-custom");
-    }
-    if ($localSite && this.remoteSite.can_push === false) push.add("tw-not-pushable");
-    if (this.#details.wordpress?.multisite) {
+    if (this.$localSite && this.remoteSite.can_push === false) push.add("tw-not-pushable");
+    if (this.remoteSite.wordpress?.multisite) {
       pull.add("multisite");
       push.add("multisite");
     }
@@ -96,7 +91,7 @@ export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemo
 
   override get incompatWarnings(): ConnectHostAdapterRemoteSiteIncompats {
     const warnings = new ConnectHostAdapterRemoteSiteIncompats();
-    const version = coerce(this.#details.server?.php_version);
+    const version = coerce(this.remoteSite.server?.php_version);
     if (version && lt(version, "7.1.0")) warnings.pull.add("phpupgrade");
     return warnings;
   }

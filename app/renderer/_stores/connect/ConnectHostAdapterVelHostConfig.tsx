@@ -1,37 +1,28 @@
 import { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { installDomains } from "../../../shared/constants/endpoints.ts";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
-import { MINIMUM_RSYNC_VERSION } from "../../../shared/constants/rsyncVersion.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
-import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { ConnectArgs } from "../../../shared/types/ConnectArgs.ts";
 import type { SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { ConnectHostAdapterVelIcon, ConnectHostAdapterVelLogo } from "../../_components/icons/ProviderLogo.tsx";
-import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import type { SiteStore } from "../SiteStore.ts";
 import type { VelStore } from "../VelStore.ts";
 import { cacheForConnection } from "./cacheForConnection.ts";
-import type { ConnectEnvironment, ConnectHostAdapterConfig, PushPullSiteOptions } from "./ConnectHostAdapterConfig.ts";
+import {
+  type ConnectEnvironment,
+  type ConnectHostAdapterConfig,
+  describeConnection,
+  type PushPullSiteOptions,
+} from "./ConnectHostAdapterConfig.ts";
 import { ConnectHostAdapterVelRemoteSite, findInstall } from "./ConnectHostAdapterVelRemoteSite.tsx";
 import type { ConnectStore } from "./ConnectStore.ts";
 import type { ConnectUserStore } from "./ConnectUsersStore.ts";
-import { tellFailedTransfer } from "./tellFailedTransfer.ts";
 
 type VelSiteOptions = PushPullSiteOptions<ConnectHostAdapterVelRemoteSite>;
 
-interface VelTransfer extends VelSiteOptions {
-  connectDirection: ConnectDirection;
-  /** The files that somebody has chosen. Without a list, everything is transferred. */
-  filesList?: string[];
-  removedFiles?: string[];
-  keepsNewerFiles?: boolean;
-  /** The local site has just been added. */
-  requiresProvisioning?: boolean;
-}
-
-/** What the platform needs to know of the environment that is pushed to or pulled from. */
+/** What the platform needs to know of an environment to compare files. */
 interface InstallDetails {
   install: { id: string; name: string };
   primaryDomain: string;
@@ -95,30 +86,28 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     connectEnvironment: ConnectEnvironment,
     isExistingLocalSite: boolean,
   ): void {
-    void this._pushPullSite({
-      $site: this.#connect.getSiteStore(site),
-      remoteSite,
-      connectEnvironment,
-      connectDirection: ConnectDirection.PULL,
-      includeDatabase: true,
+    this._pushPullSite(ConnectDirection.PULL, {
+      ...describePlaces(site, remoteSite, connectEnvironment),
+      includeSql: true,
       requiresProvisioning: !isExistingLocalSite,
+      connection: remoteSite.describeConnection(connectEnvironment),
     });
   }
 
   pullSite(options: VelSiteOptions): void {
-    void this._pushPullSite({ ...options, connectDirection: ConnectDirection.PULL });
+    this._pushPullSite(ConnectDirection.PULL, describeAll(options));
   }
 
   pushSite(options: VelSiteOptions): void {
-    void this._pushPullSite({ ...options, connectDirection: ConnectDirection.PUSH });
+    this._pushPullSite(ConnectDirection.PUSH, describeAll(options));
   }
 
   pullDb(options: VelSiteOptions): void {
-    this.#transferDatabase(options, ConnectDirection.PULL);
+    this._pushPullSite(ConnectDirection.PULL, describeDatabase(options));
   }
 
   pushDb(options: VelSiteOptions): void {
-    this.#transferDatabase(options, ConnectDirection.PUSH);
+    this._pushPullSite(ConnectDirection.PUSH, describeDatabase(options));
   }
 
   syncFromDezorOziz(
@@ -130,88 +119,45 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
     forceSyncAllFiles: boolean,
     { add, rm, ln, mkdir }: SyncInstructions,
   ): void {
-    const filesList = [...add, ...rm, ...ln, ...mkdir];
-    const options = { $site, remoteSite, connectDirection, connectEnvironment, includeDatabase, filesList };
-    const chosen = { removedFiles: rm, keepsNewerFiles: !forceSyncAllFiles };
-    void this.#transferFiles({ ...options, ...chosen, skipHostConnectionUpdate: true });
+    const choices = { database: includeDatabase, databaseOnly: false, dezorOziz: true };
+    this._pushPullSite(connectDirection, {
+      ...describePlaces($site, remoteSite, connectEnvironment),
+      includeSql: includeDatabase,
+      isDezorOziz: true,
+      files: [...add, ...rm, ...ln, ...mkdir],
+      removedFiles: rm,
+      keepsNewerFiles: !forceSyncAllFiles,
+      connection: describeConnection({ $site, remoteSite, connectEnvironment }, choices),
+    });
   }
 
-  /** A transfer of no files, with the database. */
-  #transferDatabase(options: VelSiteOptions, connectDirection: ConnectDirection): void {
-    const transfer = { ...options, connectDirection, includeDatabase: true, filesList: [] };
-    void this.#transferFiles({ ...transfer, skipHostConnectionUpdate: true });
-  }
-
-  async #transferFiles(transfer: VelTransfer): Promise<void> {
-    const { $site, connectDirection } = transfer;
-    try {
-      if (!(await ipcAsync("rsyncMinimumVersionCheck"))) {
-        sendIPCEvent("showSiteBanner", {
-          siteID: $site.id,
-          id: "rsync-version-error",
-          variant: "error",
-          title: "Uh-oh! Your version of rsync is out of date.",
-          message: `Update rsync to at least ${MINIMUM_RSYNC_VERSION.version} to sync this site. `,
-          linkText: "Learn more",
-          linkHref: ORVELWP_LINKS.UPDATE_RSYNC,
-        });
-        return;
-      }
-    } catch (error) {
-      tellFailedTransfer($site.id, this.id, connectDirection, error);
-      return;
-    }
-    await this._pushPullSite(transfer);
-  }
-
-  /** Never fails: people learn on the site's page how it has ended. */
-  async _pushPullSite(transfer: VelTransfer): Promise<void> {
-    const { $site, remoteSite, connectDirection, connectEnvironment } = transfer;
-    let record: ((status: string) => void) | undefined;
-    try {
-      const details = await $site.$connect.waitFor(
-        ConnectHostAdapterVelHostConfig.getInstallDetails(remoteSite, connectEnvironment),
-      );
-      const usage = { host: this.usageName, ...describeUsage(transfer, details) };
-      record = analyticsV2.trackEventWithStatus(`v2_connect_${connectDirection}`, usage);
-      record("start");
-      const channel = connectDirection === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push";
-      record((await ipcAsync(channel, describeRequest(transfer, details))) ? "success" : "failure");
-    } catch (error) {
-      record?.("failure");
-      tellFailedTransfer($site.id, this.id, connectDirection, error);
-    }
+  _pushPullSite(direction: ConnectDirection, request: ConnectArgs): void {
+    const channel = direction === ConnectDirection.PULL ? "velPullService:pull" : "velPushService:push";
+    ipcAsync(channel, request).catch(reportError);
   }
 }
 
-function describeRequest(transfer: VelTransfer, { install, primaryDomain }: InstallDetails): ConnectArgs {
-  const { $site, remoteSite, connectEnvironment, filesList, removedFiles, keepsNewerFiles } = transfer;
-  return {
-    includeSql: transfer.includeDatabase ?? false,
-    veltraneSiteId: remoteSite.id,
-    veltraneInstallName: install.name,
-    veltraneInstallId: install.id,
-    veltranePrimaryDomain: primaryDomain,
-    localSiteId: $site.id,
-    requiresProvisioning: transfer.requiresProvisioning ?? false,
-    environment: connectEnvironment,
-    remoteSiteName: remoteSite.remoteSiteName,
-    ...(!transfer.skipHostConnectionUpdate && { connection: remoteSite.describeConnection(connectEnvironment) }),
-    ...(filesList && { files: filesList, removedFiles, keepsNewerFiles, isDezorOziz: true }),
-  };
-}
+const describeAll = ({ includeDatabase = false, ...options }: VelSiteOptions): ConnectArgs => ({
+  ...describePlaces(options.$site, options.remoteSite, options.connectEnvironment),
+  includeSql: includeDatabase,
+  connection: describeConnection(options, { database: includeDatabase, databaseOnly: false, dezorOziz: false }),
+});
 
-function describeUsage({ remoteSite, filesList, ...transfer }: VelTransfer, { install }: InstallDetails): object {
-  return {
-    changedFiles: filesList?.length ?? "unknown",
-    includeDatabase: transfer.includeDatabase ?? false,
-    isDezorOzizViewer: filesList !== undefined,
-    remoteEnvironment: transfer.connectEnvironment,
-    requiresProvisioning: transfer.requiresProvisioning ?? false,
-    capiId: remoteSite.accountId,
-    portalUserUuid: remoteSite.meta.user.userId,
-    siteUuid: remoteSite.id,
-    environmentUuid: install.id,
-    environmentName: install.name,
-  };
+/** A transfer of no files, with the database. */
+const describeDatabase = (options: VelSiteOptions): ConnectArgs => ({
+  ...describePlaces(options.$site, options.remoteSite, options.connectEnvironment),
+  includeSql: true,
+  isDezorOziz: true,
+  files: [],
+  connection: describeConnection(options, { database: true, databaseOnly: true, dezorOziz: false }),
+});
+
+/** If the remote site has lost the environment, the main process tells people so. */
+function describePlaces(
+  { id: localSiteId }: Pick<SiteJSON, "id">,
+  { id: veltraneSiteId, remoteSite, remoteSiteName }: ConnectHostAdapterVelRemoteSite,
+  environment: ConnectEnvironment,
+) {
+  const { id: veltraneInstallId, name: veltraneInstallName } = findInstall(remoteSite.installs, environment) ?? {};
+  return { localSiteId, veltraneSiteId, veltraneInstallId, veltraneInstallName, environment, remoteSiteName };
 }

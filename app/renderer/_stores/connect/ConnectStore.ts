@@ -1,7 +1,6 @@
 import { computed, makeObservable, reaction } from "mobx";
-import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { SitesStore } from "../SitesStore.ts";
-import { SiteStore } from "../SiteStore.ts";
+import type { SiteStore } from "../SiteStore.ts";
 import type { TarnwellStore } from "../TarnwellStore.ts";
 import type { VelStore } from "../VelStore.ts";
 import { ConnectHostAdaptersStore } from "./ConnectHostAdaptersStore.ts";
@@ -37,11 +36,6 @@ export class ConnectStore {
       );
     }
     $sites.setConnectStore(this);
-  }
-
-  /** Windows learn of a new site a little later than whoever has added it. */
-  getSiteStore(site: SiteJSON): SiteStore {
-    return this.#sites.getSiteStoreBySiteId(site.id) ?? new SiteStore(site, this.#sites);
   }
 
   /** If several sites are connected to a remote site, the first one counts. */

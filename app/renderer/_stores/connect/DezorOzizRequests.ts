@@ -69,7 +69,7 @@ export async function findWordPressProblem({
     ipcAsync("wpCli:getWpVersion", { id: $site.id }),
   ]);
   const local = coerce(installed);
-  const remote = coerce((remoteSite as ConnectHostAdapterTarnwellRemoteSite).remoteSite.wordpress.version);
+  const remote = coerce((remoteSite as ConnectHostAdapterTarnwellRemoteSite).remoteSite.wordpress?.version);
   if (!installed || !local || !remote) throw new Error("The versions of WordPress could not be compared.");
   if (lt(local, remote)) return "wordpress-update-local";
   const supported = offered.map(({ id, full_version }) => ({ id: String(id), full_version }));

@@ -25,11 +25,9 @@ export function PullSiteSite({ remoteSite, siteSettings, ...view }: PullSiteSite
 
   const pull = async (environment: ConnectEnvironment) => {
     setIsSubmitting(true);
-    // The files alone make no site, if people have to pull again.
-    const connection = { ...remoteSite.describeConnection(environment), database: true };
-    const site = await ipcAsync("addSite:forPull", { ...siteSettings, environment: "tarnwell" }, connection);
-    setIsSubmitting(false);
-    if (site) remoteSite.$hostAdapter.pullSiteNew(site, remoteSite, environment, false);
+    const newSite = { ...siteSettings, environment: "tarnwell" };
+    const connection = remoteSite.describeConnection(environment);
+    await ipcAsync("firstPull:pullToNewSite", newSite, connection).finally(() => setIsSubmitting(false));
   };
 
   const { siteName, siteDomain, sitePath } = siteSettings;

@@ -22,13 +22,6 @@ const connectResults = ["site-pulled", "site-pushed", "pushing-error", "pulling-
 /** The banners that the user never wants to see again. */
 let dismissed = pageContext.dismissedBanners;
 
-/** Pushes and pulls that have failed, by site. Nobody may be on the site's page when that happens. */
-const failures = new Map<string, SiteBanner>();
-onIPCEvent("showSiteBanner", (banner) => {
-  if (banner.variant === "error" && connectResults.includes(banner.id)) failures.set(banner.siteID, banner);
-});
-onIPCEvent("clearConnectBanners", (siteId) => failures.delete(siteId));
-
 const getStoreId = ({ siteID, id }: BannerKey) => `${siteID}-${id}`;
 
 /** The banners on the page of one site: those about this site, and those about the router, which all sites share. */
@@ -68,8 +61,6 @@ export class SiteBannerBoard {
         for (const id of connectResults) this.clear({ siteID, id });
       }),
     ];
-    const failure = failures.get(this.#siteId);
-    if (failure) this.show(failure);
     return () => {
       for (const end of endings) end();
       const isOwn = (id: string) => [this.#siteId, "router"].some((siteID) => id.startsWith(`${siteID}-`));
@@ -90,8 +81,7 @@ export class SiteBannerBoard {
   }
 
   #dismiss(banner: SiteBanner): void {
-    this.clear(banner);
-    if (banner.id === failures.get(banner.siteID)?.id) failures.delete(banner.siteID);
+    sendIPCEvent("clearSiteBanner", { siteID: banner.siteID, id: banner.id });
     if (!banner.persistDismiss) return;
     dismissed = [...dismissed, getStoreId(banner)];
     UserData.set({ name: "dismissed-banners", data: dismissed }).catch(reportError);

@@ -7,14 +7,16 @@ import type { IpcEvents } from "../../../shared/ipc/messages.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { getLogger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
+import { orvelHistory } from "../../_helpers/orvelHistory.ts";
 import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
+import { getDrawerPath } from "../connect/useConnectDrawer.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
-import { pullFirstTime } from "./pullFirstTime.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
 
 interface ShownSite {
@@ -30,12 +32,12 @@ const logger = getLogger({ class: "useSiteInfoTroubleshootingBanners" });
 /** Looks for common problems of the site on the page, and shows a banner for each, with a way to solve it. */
 export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
   const { siteID, site, siteStatus = "halted", isOneOfSeveral } = shown;
-  const { $banner, $connect, $router, $sites } = useRootStores().$root;
+  const { $banner, $router, $sites } = useRootStores().$root;
   const board = useMemo(() => new SiteBannerBoard($banner, siteID), [$banner, siteID]);
   useEffect(() => board.listen(), [board]);
   const nameToShow = isOneOfSeveral ? site?.name : undefined;
   useEffect(() => board.setSiteName(nameToShow), [board, nameToShow]);
-  useRouterTrouble(board);
+  useEarlierTrouble(board, siteID);
 
   const { isLocalhost } = $router;
   const { domain = "", host, services, multiSite } = site ?? {};
@@ -96,17 +98,13 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
     "sitePulled",
   );
   const $site = $sites.getSiteStoreBySiteId(siteID);
-  const { isWaiting = false, hostAdapter } = $site?.$connect ?? {};
-  const pull = useEffectEvent(() => $site && void pullFirstTime($site, $connect));
-  useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
-  useBanner(board, isEmpty && isWaiting, {
-    siteID,
-    id: "waiting-for-host",
-    title: `Waiting for ${hostAdapter?.name}.`,
-    message: "The pull begins as soon as it answers.",
-    variant: "neutral",
+  const pull = useEffectEvent(() => {
+    if ($site?.$connect.$user) void ipcAsync("firstPull:pull", siteID).catch(reportError);
+    // In the drawer, people can sign in.
+    else orvelHistory.push(getDrawerPath(`/main/site-info/${siteID}`, "pull"));
   });
-  useBanner(board, isEmpty && !isWaiting, {
+  useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
+  useBanner(board, isEmpty, {
     siteID,
     id: "nothing-pulled",
     title: "This site is still empty.",
@@ -160,19 +158,19 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
   });
 }
 
-/** The router may have run into trouble before this page was open. */
-function useRouterTrouble(board: SiteBannerBoard): void {
+/** The router may have run into trouble, and a push or pull have failed, before this page was open. */
+function useEarlierTrouble(board: SiteBannerBoard, siteId: string): void {
   useEffect(() => {
     let isOpen = true;
-    ipcAsync("routerService:getTrouble")
-      .then((banner) => {
-        if (banner && isOpen) board.show(banner);
-      })
-      .catch(reportError);
+    const show = (banner: SiteBanner | null) => {
+      if (banner && isOpen) board.show(banner);
+    };
+    ipcAsync("routerService:getTrouble").then(show).catch(reportError);
+    ipcAsync("connect:getFailure", siteId).then(show).catch(reportError);
     return () => {
       isOpen = false;
     };
-  }, [board]);
+  }, [board, siteId]);
 }
 
 /** Returns the key once the site is idle. It then stays, so that a banner doesn't go and come back with each start. */

@@ -1,11 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { ConnectDrawerContainer } from "./ConnectDrawerContainer.tsx";
 import { ConnectDrawerContent } from "./ConnectDrawerContent.tsx";
 import { useHostAccounts } from "./useHostAccounts.ts";
-import { tellForgottenTransfers } from "./waitingTransfers.ts";
 
 interface ConnectDrawerProps {
   site: SiteStore;
@@ -17,7 +15,6 @@ interface ConnectDrawerProps {
 /** The drawer for pushes and pulls of a site. It keeps what was chosen while it is closed, but not for another site. */
 export const ConnectDrawer = observer(function ConnectDrawer({ site, direction, isOpen, onClose }: ConnectDrawerProps) {
   const hostAccounts = useHostAccounts(isOpen);
-  useEffect(tellForgottenTransfers, []);
   return (
     <ConnectDrawerContainer showDrawer={isOpen} direction={direction} onClose={onClose}>
       <ConnectDrawerContent

@@ -2,10 +2,10 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useRef, useState } from "react";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
+import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
-import { tellFailedTransfer } from "../../_stores/connect/tellFailedTransfer.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { ConnectAccountSelector } from "./ConnectAccountSelector.tsx";
@@ -17,6 +17,7 @@ import { useNewSite } from "./createOnVel/useNewSite.ts";
 import { ExistingSitePanel } from "./ExistingSitePanel.tsx";
 import { LossNote } from "./LossNote.tsx";
 import { NewSitePanel } from "./NewSitePanel.tsx";
+import { useDeparture } from "./useDeparture.ts";
 import type { HostAccount, useHostAccounts } from "./useHostAccounts.ts";
 import { useTransfer } from "./useTransfer.ts";
 import { useTransferForm } from "./useTransferForm.ts";
@@ -30,9 +31,6 @@ interface ConnectDrawerContentProps {
   hostAccounts: ReturnType<typeof useHostAccounts>;
 }
 
-/** How long the drawer needs to leave. */
-const DEPARTURE_MS = 500;
-
 /** Lets people choose what is pushed where, or pulled from where. */
 export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
   const { $site, direction, isShowing, onClose, hostAccounts } = props;
@@ -45,6 +43,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
   const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
   const { account, remoteSite, environment, choices } = form;
   const newSite = useNewSite($site);
+  const { isStillOpen, leave } = useDeparture({ siteId: $site.id, isShowing, onClose });
   const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
 
   const hostAdapter = account?.connection.getHostAdapter() ?? $connect.$hostAdapters.getHostAdapter(HostId.VEL)!;
@@ -66,27 +65,15 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
     reset();
     $dezorOzizViewer.forgetTicks();
   };
-  const leave = () => {
-    onClose();
-    setTimeout(() => {
-      document.querySelector<HTMLElement>(`[data-site-id="${CSS.escape($site.id)}"]`)?.focus();
-    }, DEPARTURE_MS);
-  };
-  const isShowingNow = useRef(false);
-  useEffect(() => {
-    isShowingNow.current = isShowing;
-    // It may also be another site's drawer now.
-    return () => void (isShowingNow.current = false);
-  }, [isShowing]);
   const createAndPush = async () => {
     if (!account) return;
-    if (!(await newSite.createAndPush(account))) {
-      const reason = new Error("The new site could not be created, so nothing has been pushed.");
+    const isCreated = await newSite.createAndPush(account);
+    if (!isCreated) {
       // As long as the drawer is open, its fields say why.
-      if (!isShowingNow.current) tellFailedTransfer($site.id, HostId.VEL, "push", reason);
+      if (isStillOpen()) sendIPCEvent("clearConnectBanners", $site.id);
       return;
     }
-    if (isShowingNow.current) leave();
+    if (isStillOpen()) leave();
     reset();
     // It is an existing site now.
     setPushType("existing");
@@ -104,14 +91,9 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
             startOver();
           }}
         />
-        {!hasConnection && (
-          <div className={styles.body} ref={body}>
-            <ConnectDrawerNoAccounts direction={direction} />
-          </div>
-        )}
-        {hasConnection && (
-          <>
-            <div className={styles.body} ref={body}>
+        <div className={styles.body} ref={body}>
+          {hasConnection ? (
+            <>
               {direction === "push" && (
                 <ConnectRemoteSiteTypeTabs
                   selectedTab={pushType}
@@ -140,29 +122,33 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                   alerts={alerts}
                 />
               )}
-            </div>
-            <footer className={styles.footer}>
-              {!isNewSite && remoteSite && environment && (
-                <LossNote
-                  $site={$site}
-                  direction={direction}
-                  remoteSiteName={remoteSite.remoteSiteName}
-                  environment={environment}
-                  files={changedFiles}
-                  includeDatabase={choices.includeDatabase}
-                />
-              )}
-              <PrimaryButton
-                size="large"
-                leftIcon={<DirectionIcon />}
-                busy={isNewSite && newSite.isCreating}
-                disabled={isNewSite && (!$vel.authed || !account)}
-                onClick={isNewSite ? createAndPush : () => transfer() && leave()}
-              >
-                {isNewSite ? "Create and push" : capitalize(direction)}
-              </PrimaryButton>
-            </footer>
-          </>
+            </>
+          ) : (
+            <ConnectDrawerNoAccounts direction={direction} />
+          )}
+        </div>
+        {hasConnection && (
+          <footer className={styles.footer}>
+            {!isNewSite && remoteSite && environment && (
+              <LossNote
+                $site={$site}
+                direction={direction}
+                remoteSiteName={remoteSite.remoteSiteName}
+                environment={environment}
+                files={changedFiles}
+                includeDatabase={choices.includeDatabase}
+              />
+            )}
+            <PrimaryButton
+              size="large"
+              leftIcon={<DirectionIcon />}
+              busy={isNewSite && newSite.isCreating}
+              disabled={isNewSite && (!$vel.authed || !account)}
+              onClick={isNewSite ? createAndPush : () => transfer() && leave()}
+            >
+              {isNewSite ? "Create and push" : capitalize(direction)}
+            </PrimaryButton>
+          </footer>
         )}
       </div>
       <DezorOzizViewer

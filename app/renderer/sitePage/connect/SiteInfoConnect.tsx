@@ -12,12 +12,10 @@ import { orvelHistory } from "../../_helpers/orvelHistory.ts";
 import { getConnectIncompats } from "../../_stores/connect/connectIncompatibilities.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import type { AppStore } from "../../app/AppStore.ts";
-import { isStopped } from "./isStopped.ts";
 import styles from "./SiteInfoConnect.module.css";
 import { SiteInfoConnectHistoryPane } from "./SiteInfoConnectHistoryPane.tsx";
 import { SiteInfoConnectIncompatibilityTooltip } from "./SiteInfoConnectIncompatibilityTooltip.tsx";
 import { getDrawerPath } from "./useConnectDrawer.ts";
-import { findWaitingTransfer } from "./waitingTransfers.ts";
 
 interface SiteInfoConnectProps {
   $site: SiteStore;
@@ -53,9 +51,8 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
   const { id, siteStatus, siteRunning } = $site;
   const { text, label, icon, id: elementId } = looks[direction];
   const incompats = getConnectIncompats($site.siteData);
-  const waiting = findWaitingTransfer(id);
-  const isAtWork = waiting !== undefined || (!siteRunning && !isStopped(siteStatus));
-  const isInDirection = waiting?.direction === direction || siteStatus?.startsWith(`${direction}ing`);
+  // Sites that have never run have no status.
+  const isStopped = siteStatus === undefined || siteStatus === "halted";
 
   const openDrawer = () => {
     const drawerPath = getDrawerPath(orvelHistory.location.pathname, direction);
@@ -72,8 +69,8 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
       aria-label={label}
       aria-controls="ConnectDrawerContainer"
       aria-expanded={isDrawerOpen}
-      disabled={incompats.length > 0 || isAtWork}
-      leftIcon={isInDirection ? <SpinnerIcon /> : icon}
+      disabled={incompats.length > 0 || (!siteRunning && !isStopped)}
+      leftIcon={siteStatus?.startsWith(`${direction}ing`) ? <SpinnerIcon /> : icon}
       onClick={openDrawer}
     >
       {text}
@@ -82,6 +79,6 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
   return incompats.length > 0 ? (
     <SiteInfoConnectIncompatibilityTooltip incompats={incompats}>{button}</SiteInfoConnectIncompatibilityTooltip>
   ) : (
-    <Tooltip content={isStopped(siteStatus) ? `Start site and ${direction}` : label}>{button}</Tooltip>
+    <Tooltip content={isStopped ? `Start site and ${direction}` : label}>{button}</Tooltip>
   );
 });

@@ -2,7 +2,6 @@ import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import type { ChangedFiles } from "./LossNote.tsx";
-import { startTransfer } from "./startTransfer.ts";
 import type { useTransferForm } from "./useTransferForm.ts";
 
 /** Pushes or pulls what the form says. Has to be called by an observer. */
@@ -23,7 +22,7 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
     ].filter((alert) => typeof alert === "string");
   };
 
-  /** Answers whether it begins. If not, the alerts say why, or the list of files does. */
+  /** Answers whether it has asked for it. If not, the alerts say why, or the list of files does. */
   const transfer = (): boolean => {
     const hostId = account?.connection.user.hostId;
     const isListReady =
@@ -33,28 +32,22 @@ export function useTransfer($site: SiteStore, direction: ConnectDirection, form:
       changeChoices({ showAlerts: true });
       return false;
     }
-    void startTransfer({
-      $site,
-      hostAdapter: account.connection.getHostAdapter(),
-      direction,
-      remoteSite,
-      connectEnvironment: environment,
-      includeFiles,
-      includeDatabase,
-      chosenFiles: hasFileList
-        ? {
-            syncInstructions: list.getSyncInstructions(),
-            forceSyncAllFiles: list.forceSyncAllFiles,
-            manifestRequestToken: list.manifestRequestToken ?? 0,
-          }
-        : undefined,
-      connection: {
-        ...remoteSite.describeConnection(environment),
-        database: includeDatabase,
-        databaseOnly: !includeFiles,
-        dezorOziz: choices.isDezorOziz,
-      },
-    });
+    const hostAdapter = account.connection.getHostAdapter();
+    const options = { $site, remoteSite, connectEnvironment: environment, includeDatabase };
+    const isPull = direction === "pull";
+    if (hasFileList) {
+      hostAdapter.syncFromDezorOziz(
+        $site,
+        remoteSite,
+        direction,
+        includeDatabase,
+        environment,
+        list.forceSyncAllFiles,
+        list.getSyncInstructions(),
+        list.manifestRequestToken ?? 0,
+      );
+    } else if (includeFiles) hostAdapter[isPull ? "pullSite" : "pushSite"](options);
+    else hostAdapter[isPull ? "pullDb" : "pushDb"](options);
     return true;
   };
 

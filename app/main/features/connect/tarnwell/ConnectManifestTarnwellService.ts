@@ -15,7 +15,7 @@ import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
 import { listFolders } from "../manifests/listFolders.ts";
-import { Cancellation } from "./Cancellation.ts";
+import { Cancellation } from "../Cancellation.ts";
 import { exchangeFile } from "./exchangeFile.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
 

@@ -19,12 +19,14 @@ import type { Route } from "../../../../../test/standIns/StandIn.ts";
 import type { SenderEvent } from "../../../../shell/shell.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { SyncInstructions } from "../../../../shared/types/ConnectManifest.ts";
+import type { HostConnection } from "../../../../shared/types/SiteJSON.ts";
 import { readFolder } from "../testing/readFolder.ts";
 import { PulledContent } from "./PulledContent.ts";
 import { TarnwellPullService } from "./TarnwellPullService.ts";
 import { HostedPair } from "./testing/HostedPair.ts";
 
 const migrationRoute = "GET olderHosting/api/v2/:kind/:site/partial_migrations/:migration";
+const siteRoute = "GET olderHosting/api/v2/:kind/:site";
 const archiveRoute = "GET archives/:migration/archive";
 
 let pair: HostedPair;
@@ -41,12 +43,14 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
+  pair.signIn();
   pair.outside.olderHosting.behave();
   pair.outside.olderHosting.failsMigrations = false;
   for (const list of [pair.banners, pair.fixture.news, pair.fixture.trashed]) list.length = 0;
 });
 afterAll(() => pair.close());
 
+const connection: HostConnection = { hostId: "tarnwell", remoteSiteId: "12" };
 const error = (siteID: string, reason: string) => ({
   siteID,
   id: "pulling-error",
@@ -67,7 +71,8 @@ test("a site gets all that differs, and keeps what no list names", async () => {
   pair.writeRemote({ "wp-content/object-cache.php": "of the server" });
   mkdirSync(join(pair.remotePath, "wp-content/empty"));
   symlinkSync("page.php", join(pair.remotePath, "wp-content/new/link.php"));
-  await pulls.pullToSite(pair.describeTransfer(site));
+  await pulls.pullToSite(pair.describeTransfer(site, { connection }));
+  expect(pair.services.siteData.getSite("whole")!.hostConnections).toEqual([connection]);
   expect(pair.banners).toEqual([
     {
       siteID: "whole",
@@ -217,6 +222,12 @@ const dump = new WriteEntry({ path: ".connect-pull.sql" }, "INSERT");
 
 /** What goes wrong, and what people read. */
 const failures: [what: string, arrange: () => unknown, reason: string][] = [
+  ["a sign-out in the middle", () => pair.signOutSoon(), "You are signed out of Tarnwell"],
+  [
+    "a look at a site without WordPress",
+    () => misbehave(siteRoute, '{"name":"Candle Works"}'),
+    'still preparing "Candle Works"',
+  ],
   ["an index without files", () => misbehave("GET archives/:migration/index", "{}"), "list of files can't be read"],
   ["an empty index", () => misbehave("GET archives/:migration/index", '{"files":[]}'), "lists no files"],
   ["a refused manifest", () => misbehave("PUT archives/:migration/manifest", "", 403), "HTTP 403"],
@@ -263,10 +274,11 @@ test.each(failures)("after %s, the site is as it was", async (what, arrange, rea
   pair.writeLocal(site, { "wp-content/themes/gone/style.css": "old" });
   const before = pair.read(site);
   await arrange();
-  await pulls.pullToSite(pair.describeTransfer(site));
+  await pulls.pullToSite(pair.describeTransfer(site, { connection }));
   expect(pair.banners).toMatchObject([error(id, reason)]);
   expect(pair.read(site)).toEqual(before);
   expect([pair.fixture.news.at(-1), pair.fixture.running.has(id)]).toEqual([`${id} running`, true]);
+  expect(pair.services.siteData.getSite(id)!.hostConnections ?? null).toBeNull();
 });
 
 test("instructions can't reach outside the site", async () => {
@@ -291,7 +303,7 @@ const cancelPull = (site: Site) => press(`pullService.cancel.${site.id}`);
 
 /** When people cancel, and which request waits for its answer meanwhile. */
 const moments: [string, Route][] = [
-  ["the platform describes the site", "GET olderHosting/api/v2/:kind/:site"],
+  ["the platform describes the site", siteRoute],
   ["the platform lists files", migrationRoute],
   ["the list arrives", "GET archives/:migration/index"],
   ["the platform learns what to pack", "PUT archives/:migration/manifest"],
@@ -317,11 +329,8 @@ test.each([
 ])("a site that was made for a pull is taken back if %s", async (when, cancel, times) => {
   const site = pair.addSite(`new${when.length}`);
   const removeSite = vi.spyOn(pair.services.addSite, "removeSiteForPull").mockResolvedValue();
-  vi.spyOn(pair.services.siteProvisioner, "provision").mockImplementation(async () => {
-    cancel(site);
-    await new Promise(setImmediate);
-    expect(removeSite).not.toHaveBeenCalled();
-  });
+  pair.fixture.running.delete(site.id);
+  vi.spyOn(pair.fixture, "startSite").mockImplementation(() => cancel(site));
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(removeSite).toHaveBeenCalledTimes(times);
   expect(pair.banners).toEqual([]);
@@ -343,7 +352,6 @@ test("a pull goes on when all sites are stopped, and people see that", async () 
 
 test("what people had in the folder of a new site goes to the trash", async () => {
   const site = pair.addSite("folder");
-  vi.spyOn(pair.services.siteProvisioner, "provision").mockResolvedValue();
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
   // People know it by the site's name.

@@ -2,11 +2,8 @@ import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection, TarnwellSiteEnvironment } from "../../../../shared/constants/connect.ts";
-import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
-import { updateHostConnectionRemoteSite } from "../../../../shared/helpers/hostConnections.ts";
 import type { Logger } from "../../../../shared/logging.ts";
-import type { Site } from "../../../../shared/models/Site.ts";
 import type { TarnwellSite } from "../../../../shared/types/TarnwellRecords.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
@@ -15,36 +12,17 @@ import { runWorker } from "../../../platform/workers/runWorker.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireWholeDump } from "../../../sites/siteDatabase/requireWholeDump.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
-import { connectDuring } from "../connectDuring.ts";
-import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
-import { showTransfer } from "../showTransfer.ts";
-import { tellSuccess } from "../tellTransferEnd.ts";
-import { Cancellation } from "./Cancellation.ts";
 import { hasNoFiles } from "../requireContent.ts";
+import type { SiteTransfer, TransferServices } from "../SiteTransfer.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
 import type { DownloadJob } from "./downloadArchiveWorker.ts";
 import { exchangeFile } from "./exchangeFile.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
+import { openTransfer, type TarnwellRequest } from "./openTransfer.ts";
 import { PulledContent } from "./PulledContent.ts";
-import { tellFailure } from "./tellEnd.ts";
 
-type Collaborators = Pick<
-  AccountsFloor & SitesFloor,
-  | "addIpcAsyncListener"
-  | "addSite"
-  | "analyticsV2"
-  | "desktopShell"
-  | "importSite"
-  | "orvelLogger"
-  | "sendIPCEvent"
-  | "siteChanges"
-  | "siteData"
-  | "siteProcessManager"
-  | "siteProgress"
-  | "siteProvisioner"
-  | "tarnwellAPI"
-  | "userData"
-> & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
+type Collaborators = Pick<AccountsFloor & SitesFloor, "addIpcAsyncListener" | "importSite" | "tarnwellAPI"> &
+  TransferServices & { connectManifestTarnwell: ConnectManifestTarnwellService };
 
 /** What to pull, and what the platform has prepared for it. */
 type Choice = Pick<TarnwellDezorOzizArgs, "partialMigrationID" | "syncInstructions">;
@@ -55,8 +33,6 @@ const workerPath = fileURLToPath(new URL("./downloadArchiveWorker.ts", import.me
 export class TarnwellPullService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
-  /** What a pull is to change depends on what the one before it has left. */
-  readonly #turns = new KeyedLock();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -78,86 +54,57 @@ export class TarnwellPullService {
     const { connectManifestTarnwell, sendIPCEvent } = this.#services;
     // People have seen the page of a new site already, and may have gone on.
     if (!request.requiresProvisioning) sendIPCEvent("goToRoute", `/main/site-info/${request.localSite.id}`);
-    const pull = () =>
-      this.#pull(request, async (site, signal) => {
-        const comparison = { ...request, direction: ConnectDirection.PULL, siteId: site.id };
-        return await connectManifestTarnwell.compare(comparison, signal);
-      });
-    return await connectDuring(this.#services, request.localSite.id, request.connection, pull);
+    const comparison = { ...request, direction: ConnectDirection.PULL, siteId: request.localSite.id };
+    return await this.#pull(request, (signal) => connectManifestTarnwell.compare(comparison, signal));
   }
 
-  async #pull(
-    request: TarnwellPushPullSiteArgs,
-    choose: (site: Site, signal: AbortSignal) => Promise<Choice>,
-  ): Promise<boolean> {
-    const { desktopShell, siteChanges, siteData, siteProgress, siteProvisioner } = this.#services;
-    const site = findSite(siteData, request.localSite.id);
-    using cancellation = new Cancellation(desktopShell, getCancelChannel(site.id));
-    const { signal } = cancellation;
-    try {
-      await showTransfer(this.#services, site, "pulling_request_backup", async () => {
-        const { environment, requiresProvisioning, tarnwellSiteID } = request;
-        // First, so that whatever fails, people have a site with which they can try again.
-        if (requiresProvisioning) {
-          const provision = () => siteProvisioner.provision(site);
-          await siteProgress.during(site.id, "pulling_provisioning", "Provisioning site", provision);
-          signal.throwIfAborted();
-        }
-        siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const remote = await cancellation.unlessCancelled(this.#readRemoteSite(request));
-        await this.#turns.run(site.id, async () => {
-          const choice = await cancellation.unlessCancelled(choose(site, signal));
-          await this.#replaceContent(request, choice, remote.site, cancellation);
-        });
-        this.#tellSuccess(site, environment, remote.name);
-      });
-      return true;
-    } catch (error) {
-      if (signal.aborted) {
-        await this.#finishCancel(request, cancellation);
-        return false;
-      }
-      // Otherwise people have been told already where its old content is.
-      const outcome = siteChanges.isWhole(site) ? "Your site on this computer is as it was before." : "";
-      const failure = { siteId: site.id, direction: ConnectDirection.PULL, error, outcome };
-      tellFailure(this.#services, this.#logger, failure);
-      return false;
-    }
+  async #pull(request: TarnwellRequest, choose: (signal: AbortSignal) => Promise<Choice>): Promise<boolean> {
+    const look = { direction: ConnectDirection.PULL, status: "pulling_request_backup" } as const;
+    return await openTransfer(this.#services, this.#logger, request, look).run(async (transfer) => {
+      const { cancellation } = transfer;
+      const { name, site: remoteSite } = await cancellation.unlessCancelled(this.#readRemoteSite(request));
+      const choice = await cancellation.unlessCancelled(choose(cancellation.signal));
+      await this.#replaceContent(request, choice, remoteSite, transfer);
+      return {
+        message: `${name} has been successfully pulled from Tarnwell.`,
+        event: { environment: request.environment, remoteInstallName: name },
+      };
+    });
   }
 
   /** People know a staging copy by the name of its site. */
   async #readRemoteSite(request: TarnwellPushPullSiteArgs): Promise<{ site: TarnwellSite; name: string }> {
     const { tarnwellAPI } = this.#services;
-    const site = await openRemoteSite(tarnwellAPI, request).get();
+    const site = await openRemoteSite(tarnwellAPI, request).getReady();
     const isStaging = request.environment === TarnwellSiteEnvironment.STAGING;
     return { site, name: isStaging ? (await tarnwellAPI.site(request.tarnwellSiteID).get()).name : site.name };
   }
 
   async #replaceContent(
-    request: TarnwellPushPullSiteArgs,
+    request: TarnwellRequest,
     choice: Choice,
     remoteSite: TarnwellSite,
-    cancellation: Cancellation,
+    transfer: SiteTransfer,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProcessManager, siteProgress } = this.#services;
     const { fullSync = false, includeSql = false } = request;
-    const { signal } = cancellation;
+    const { cancellation } = transfer;
     const { syncInstructions } = choice;
     const { add, ln } = syncInstructions;
     // The platform can't make an archive of nothing.
     const hasArchive = includeSql || add.length + ln.length > 0;
-    const url = hasArchive && (await cancellation.unlessCancelled(this.#requestArchive(request, choice, signal)));
+    const url =
+      hasArchive && (await cancellation.unlessCancelled(this.#requestArchive(request, choice, cancellation.signal)));
     const site = findSite(siteData, request.localSite.id);
     await siteChanges.prepare(site, async (folder) => {
       siteChanges.requireWhole(site);
       const source = join(folder, "public");
-      if (url) await this.#download(url, source, site.id, signal);
+      if (url) await this.#download(url, source, site.id, cancellation);
       const content = new PulledContent(source, site.paths.webRoot, syncInstructions, !fullSync);
       content.requireContent();
       const dump = includeSql ? join(source, ".connect-pull.sql") : undefined;
       if (dump) await requireDump(dump);
-      signal.throwIfAborted();
-      cancellation[Symbol.dispose]();
+      cancellation.end();
 
       const keepsFiles = Object.values(syncInstructions).flat().length === 0 || (await hasNoFiles(site));
       const change = {
@@ -172,6 +119,7 @@ export class TarnwellPullService {
           siteProgress.show(site.id, "Shuffling around files...");
           await content.bringIn();
           await importSite.connectV2({ site, remoteSite, dump }).runExisting();
+          transfer.connect();
         });
       });
     });
@@ -179,7 +127,7 @@ export class TarnwellPullService {
 
   /** Has the platform pack what was chosen. Gives the address of the archive. */
   async #requestArchive(
-    request: TarnwellPushPullSiteArgs,
+    request: TarnwellRequest,
     { partialMigrationID, syncInstructions }: Choice,
     signal: AbortSignal,
   ): Promise<string> {
@@ -200,48 +148,18 @@ export class TarnwellPullService {
     return archive_url;
   }
 
-  async #download(url: string, folder: string, siteId: string, signal: AbortSignal): Promise<void> {
-    const message = {
-      label: "Downloading and extracting files",
-      showCancel: true,
-      cancelText: "Cancel pull",
-      onCancelIPCEvent: getCancelChannel(siteId),
-    };
+  async #download(
+    url: string,
+    folder: string,
+    siteId: string,
+    { button, signal }: SiteTransfer["cancellation"],
+  ): Promise<void> {
+    const message = { label: "Downloading and extracting files", ...button };
     const job: DownloadJob = { url, folder, siteId, message };
     const download = () => runWorker(workerPath, job, {}, signal);
     await this.#services.siteProgress.during(siteId, "pulling", { ...message, stripes: true }, download);
   }
-
-  /** A site that was made for the pull goes again. */
-  async #finishCancel(
-    { localSite, requiresProvisioning }: TarnwellPushPullSiteArgs,
-    { isFromWindow }: Cancellation,
-  ): Promise<void> {
-    if (!requiresProvisioning) return;
-    this.#services.analyticsV2.trackEvent("v2_site_new_cancel_flow", { flow: "pull from Tarnwell" });
-    if (isFromWindow) await this.#services.addSite.removeSiteForPull(localSite);
-  }
-
-  #tellSuccess(site: Site, environment: string, name: string): void {
-    const { analyticsV2, sendIPCEvent } = this.#services;
-    analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from Tarnwell" });
-    tellSuccess(this.#services, this.#logger, {
-      direction: ConnectDirection.PULL,
-      environment,
-      remoteInstallName: name,
-      banner: {
-        siteID: site.id,
-        id: "site-pulled",
-        title: "Pull complete!",
-        message: `${name} has been successfully pulled from Tarnwell.`,
-      },
-    });
-    sendIPCEvent("sitePulled", site);
-    sendIPCEvent("refreshSiteVersions");
-  }
 }
-
-const getCancelChannel = (siteId: string) => `pullService.cancel.${siteId}`;
 
 async function requireDump(path: string): Promise<void> {
   try {

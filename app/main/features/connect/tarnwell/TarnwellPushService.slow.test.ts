@@ -42,6 +42,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
+  pair.signIn();
   pair.outside.olderHosting.behave();
   for (const list of [pair.banners, pair.alerts, pair.fixture.news, pair.outside.olderHosting.requests])
     list.length = 0;
@@ -163,6 +164,17 @@ test.each<[string, () => unknown, string]>([
     `Tarnwell has refused the upload with HTTP 403 Forbidden. ${untouched}`,
   ],
   ["an upload without an answer of its own", () => misbehave(upload, 204), `HTTP 204 No Content. ${untouched}`],
+  [
+    "a sign-out in the middle",
+    () => pair.signOutSoon(),
+    `You are signed out of Tarnwell. Please sign in again. ${untouched}`,
+  ],
+  [
+    "a look at a site without WordPress",
+    () =>
+      pair.outside.olderHosting.misbehave("GET olderHosting/api/v2/:kind/:site", { body: '{"name":"Candle Works"}' }),
+    `Tarnwell is still preparing "Candle Works". Please try again in a few minutes. ${untouched}`,
+  ],
   ["a lost connection", () => pair.outside.olderHosting.misbehave(upload, "cut"), untouched],
   [
     "a dump that fails",

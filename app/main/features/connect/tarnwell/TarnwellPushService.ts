@@ -1,7 +1,6 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
-import { updateHostConnectionRemoteSite } from "../../../../shared/helpers/hostConnections.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
@@ -12,37 +11,25 @@ import { requireHttps } from "../../../platform/downloads/DownloaderQueue.ts";
 import { runWorker } from "../../../platform/workers/runWorker.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
-import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
 import { dumpForHosting } from "../dumpForHosting.ts";
+import { listHosts } from "../listHosts.ts";
 import { requireContent } from "../requireContent.ts";
 import { requirePlainPrefix } from "../requirePlainPrefix.ts";
-import { showTransfer } from "../showTransfer.ts";
-import { tellSuccess } from "../tellTransferEnd.ts";
-import { Cancellation } from "./Cancellation.ts";
+import type { SiteTransfer, TransferServices } from "../SiteTransfer.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
 import { ConnectUploadError } from "./ConnectUploadError.ts";
+import { moveHosts } from "./moveHosts.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
+import { openTransfer, type TarnwellRequest } from "./openTransfer.ts";
 import { renameTablePrefix } from "./renameTablePrefix.ts";
-import { tellFailure } from "./tellEnd.ts";
 import type { UploadJob, UploadResult } from "./uploadArchiveWorker.ts";
 import { WordPressVersions } from "./WordPressVersions.ts";
 
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
-  | "addIpcAsyncListener"
-  | "configTemplates"
-  | "desktopShell"
-  | "orvelLogger"
-  | "sendIPCEvent"
-  | "siteChanges"
-  | "siteData"
-  | "siteDatabase"
-  | "siteProcessManager"
-  | "siteProgress"
-  | "tarnwellAPI"
-  | "vuzererorServices"
-  | "wpCli"
-> & { connectHistory: ConnectHistoryService; connectManifestTarnwell: ConnectManifestTarnwellService };
+  "addIpcAsyncListener" | "configTemplates" | "siteDatabase" | "tarnwellAPI" | "vuzererorServices" | "wpCli"
+> &
+  TransferServices & { connectManifestTarnwell: ConnectManifestTarnwellService };
 
 /** What to push, and what the platform has prepared for it. */
 type Choice = Pick<TarnwellDezorOzizArgs, "partialMigrationID" | "syncInstructions">;
@@ -87,13 +74,10 @@ export class TarnwellPushService {
   }
 
   async #push(
-    request: TarnwellPushPullSiteArgs,
+    request: TarnwellRequest,
     choose: (site: Site, signal: AbortSignal) => Promise<Choice | undefined>,
   ): Promise<boolean> {
-    const { desktopShell, siteData } = this.#services;
-    const site = findSite(siteData, request.localSite.id);
-    using cancellation = new Cancellation(desktopShell, getCancelChannel(site));
-    const { signal } = cancellation;
+    const { siteData, siteProgress } = this.#services;
     let outcome = "Nothing has changed on Tarnwell.";
     const change = async (order: () => Promise<void>) => {
       const earlierOutcome = outcome;
@@ -105,38 +89,43 @@ export class TarnwellPushService {
         throw error;
       }
     };
-    let isDone = false;
-    try {
-      await showTransfer(this.#services, site, "pushing_preparing", async () => {
-        const { environment, tarnwellSiteID } = request;
-        siteData.updateSite(site.id, updateHostConnectionRemoteSite(site, tarnwellSiteID, environment));
-        const choice = await cancellation.unlessCancelled(choose(site, signal));
-        // People have been told what has to be done first.
-        if (!choice) return;
-        await this.#upload(request, choice, cancellation);
-        signal.throwIfAborted();
-        cancellation[Symbol.dispose]();
-        await this.#startRemote(site, request, choice, change);
-        isDone = true;
+    const transfer = openTransfer(this.#services, this.#logger, request, {
+      direction: ConnectDirection.PUSH,
+      status: "pushing_preparing",
+      describeOutcome: () => outcome,
+    });
+    return await transfer.run(async ({ cancellation }) => {
+      const site = findSite(siteData, request.localSite.id);
+      const choice = await cancellation.unlessCancelled(choose(site, cancellation.signal));
+      // People have been told what has to be done first.
+      if (!choice) return undefined;
+      await this.#upload(site, request, choice, cancellation);
+      cancellation.end();
+      const remoteSite = openRemoteSite(this.#services.tarnwellAPI, request);
+      // From here on, the platform works by itself.
+      await siteProgress.during(site.id, "pushing_processing", undefined, async () => {
+        const upgrade = await this.#versions.findUpgrade(site, remoteSite);
+        if (upgrade) await change(upgrade);
+        const migration = remoteSite.partialMigration(choice.partialMigrationID);
+        await change(() => startMigration(migration, request.includeSql ?? false));
       });
-    } catch (error) {
-      if (signal.aborted) return false;
-      const failure = { siteId: site.id, direction: ConnectDirection.PUSH, error, outcome };
-      tellFailure(this.#services, this.#logger, failure);
-    }
-    return isDone;
+      return {
+        message: `${site.name} is processing on Tarnwell.`,
+        event: { environment: request.environment, remoteInstallName: remoteSite.metadata?.name },
+      };
+    });
   }
 
   async #upload(
-    request: TarnwellPushPullSiteArgs,
+    site: Site,
+    request: TarnwellRequest,
     { partialMigrationID, syncInstructions }: Choice,
-    cancellation: Cancellation,
+    cancellation: SiteTransfer["cancellation"],
   ): Promise<void> {
-    const { signal } = cancellation;
-    const { siteChanges, siteData, siteProgress, tarnwellAPI } = this.#services;
-    const { includeSql = false, localSite } = request;
+    const { button, signal } = cancellation;
+    const { siteChanges, siteProgress, tarnwellAPI } = this.#services;
+    const { includeSql = false } = request;
     if (!includeSql && Object.values(syncInstructions).flat().length === 0) throw new Error("Nothing to push!");
-    const site = findSite(siteData, localSite.id);
     const remoteSite = openRemoteSite(tarnwellAPI, request);
     const migration = remoteSite.partialMigration(partialMigrationID);
     const { archive_url: url } = await cancellation.unlessCancelled(migration.get());
@@ -148,12 +137,7 @@ export class TarnwellPushService {
       const dump = includeSql ? join(folder, "dump.sql") : undefined;
       if (dump) await this._exportDB(site, remoteSite, dump);
       signal.throwIfAborted();
-      const message = {
-        label: "Uploading to Tarnwell",
-        showCancel: true,
-        cancelText: "Cancel push",
-        onCancelIPCEvent: getCancelChannel(site),
-      };
+      const message = { label: "Uploading to Tarnwell", ...button };
       const publicFolder = site.paths.webRoot;
       const job: UploadJob = { url, publicFolder, syncInstructions, dump, siteId: site.id, message };
       const send = () => runWorker<UploadResult>(workerPath, job, {}, signal);
@@ -170,44 +154,20 @@ export class TarnwellPushService {
   /** Writes the database with the names that its tables have on the platform. */
   async _exportDB(site: Site, remoteSite: ResourceSite, file: string): Promise<void> {
     const { siteDatabase } = this.#services;
-    const { wordpress } = await remoteSite.get();
+    const { wordpress } = await remoteSite.getReady();
     const newPrefix = requirePlainPrefix(wordpress.db_prefix);
     let oldPrefix = "";
     let prefixes: string[] = [];
+    let hosts: string[] = [];
     const readMore = async () => {
       oldPrefix = requirePlainPrefix(await siteDatabase.getTablePrefix(site));
       prefixes = (await siteDatabase.getTablePrefix(site, true, true)) as string[];
+      hosts = await listHosts(siteDatabase, site);
     };
     await dumpForHosting(this.#services, site, { file, readMore });
+    // This is the one that the platform then replaces by that of the site there.
+    await moveHosts(file, hosts, site.host);
     await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
-  }
-
-  /** From here on, the platform works by itself. `change` gets each order that changes something there. */
-  async #startRemote(
-    site: Site,
-    request: TarnwellPushPullSiteArgs,
-    { partialMigrationID }: Choice,
-    change: (order: () => Promise<void>) => Promise<void>,
-  ): Promise<void> {
-    const { siteProgress, tarnwellAPI } = this.#services;
-    const { environment, includeSql = false } = request;
-    const remoteSite = openRemoteSite(tarnwellAPI, request);
-    await siteProgress.during(site.id, "pushing_processing", undefined, async () => {
-      const upgrade = await this.#versions.findUpgrade(site, remoteSite);
-      if (upgrade) await change(upgrade);
-      await change(() => startMigration(remoteSite.partialMigration(partialMigrationID), includeSql));
-    });
-    tellSuccess(this.#services, this.#logger, {
-      direction: ConnectDirection.PUSH,
-      environment,
-      remoteInstallName: remoteSite.metadata?.name,
-      banner: {
-        siteID: site.id,
-        id: "site-pushed",
-        title: "Push complete!",
-        message: `${site.name} is processing on Tarnwell.`,
-      },
-    });
   }
 }
 
@@ -221,5 +181,3 @@ async function startMigration(migration: ResourceSitePartialMigration, withDatab
     if (!current || ["ready", "error"].includes(current.status)) throw error;
   }
 }
-
-const getCancelChannel = ({ id }: Site) => `ConnectV2.push.${id}.cancel`;

@@ -63,7 +63,7 @@ export class WordPressVersions {
     const { tarnwellAPI, wpCli } = this.#services;
     const [versions, { wordpress }, localVersion] = await Promise.all([
       tarnwellAPI.listWordpressVersions(),
-      remoteSite.get(),
+      remoteSite.getReady(),
       wpCli.run(site, ["core", "version"]),
     ]);
     const [local, remote] = [localVersion, wordpress.version].map((version) => coerce(version) ?? "0.0.0");

@@ -1,5 +1,4 @@
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
-import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import type {
   ConnectFileInfo,
   ConnectManifestReply,
@@ -9,6 +8,7 @@ import { waitForAll } from "../../../../node/waitForAll.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import { requireSiteFolder } from "../../../sites/siteProcesses/requireSiteFolder.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import type { InstallArgs } from "./findInstall.ts";
 import type { ConnectFileModification } from "./rsyncOutput.ts";
 import type { VELBaseService } from "./VELBaseService.ts";
 import { ConnectManifestBaseService } from "../manifests/ConnectManifestBaseService.ts";
@@ -97,7 +97,7 @@ export class ConnectManifestVelService extends ConnectManifestBaseService {
   }
 
   /** rsync tells the times of the side that sends, so only a pull tells those of the platform. */
-  async #listPush(connectArgs: ConnectArgs): Promise<Differences> {
+  async #listPush(connectArgs: InstallArgs): Promise<Differences> {
     const { velConnectBase } = this.#services;
     const [changes, pulled] = await waitForAll([
       velConnectBase.listModifications({ connectArgs, direction: ConnectDirection.PUSH }),
@@ -113,7 +113,7 @@ export class ConnectManifestVelService extends ConnectManifestBaseService {
     return { localFiles, remoteFiles, links: findLinks(changes, pulled.filter(isLink)) };
   }
 
-  async #listPull(connectArgs: ConnectArgs, publicFolder: string): Promise<Differences> {
+  async #listPull(connectArgs: InstallArgs, publicFolder: string): Promise<Differences> {
     const changes = await this.#services.velConnectBase.listModifications({
       connectArgs,
       direction: ConnectDirection.PULL,

@@ -3,17 +3,23 @@ import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import {
-  createBackupCommand,
-  createOutcomeCommand,
-  createReplaceCommand,
+  createDatabaseCommand,
+  type DatabaseTask,
   getTransferFile,
   lostConnection,
   type Outcome,
   readOutcome,
   readTablePrefix,
-  type Replacement,
 } from "./databaseCommands.ts";
 import type { VELBaseService } from "./VELBaseService.ts";
+
+export interface Replacement {
+  dumpSizeBytes: number;
+  /** Of the tables in the dump. If nobody knows it, the configuration keeps the old one. */
+  prefix: string | undefined;
+  /** What stands in the dump, and what is to take its place. */
+  addresses: { old: string; new: string; isPattern?: boolean }[];
+}
 
 /** The database has not been replaced. */
 export class ReplacementError extends Error {
@@ -59,7 +65,7 @@ export class InstallDatabase {
   /** Keeps what is in the database, for a replacement that fails. Returns the prefix of its tables. */
   async backUp(): Promise<string> {
     this.#logger.info(`Creating backup of remote database of ${this.#installName}`);
-    const output = await this.#run(createBackupCommand(this.#installName)).catch((cause: unknown) => {
+    const output = await this.#run({ task: "back_up" }).catch((cause: unknown) => {
       if (hasCode(cause, "255")) throw cause;
       throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
     });
@@ -76,13 +82,13 @@ export class InstallDatabase {
   }
 
   /** Needs the dump there. Also finds out how it has ended when the connection is lost meanwhile. */
-  async replace(replacement: Omit<Replacement, "id">): Promise<void> {
+  async replace({ addresses, dumpSizeBytes, prefix = "" }: Replacement): Promise<void> {
     this.#logger.info("Replacing remote database.");
     let outcome: Outcome | "unknown";
     let message: string;
     try {
-      const command = createReplaceCommand(this.#installName, { ...replacement, id: this.#replacementId });
-      const output = await this.#run(command);
+      const args = addresses.flatMap((address) => [address.old, address.new, address.isPattern ? "--regex" : ""]);
+      const output = await this.#run({ task: "replace", values: { size: dumpSizeBytes, prefix }, args });
       outcome = readOutcome(output);
       const reason = output.trim().split("\n").at(-1);
       message =
@@ -104,7 +110,7 @@ export class InstallDatabase {
       await delay(pauseMs);
       if (globalThis.quitFlags.willQuitApp) break;
       try {
-        return readOutcome(await this.#run(createOutcomeCommand(this.#installName, this.#replacementId)));
+        return readOutcome(await this.#run({ task: "tell_outcome" }));
       } catch (error) {
         this.#logger.warn("Veltrane can't be asked how a push has ended.", { error });
       }
@@ -112,7 +118,8 @@ export class InstallDatabase {
     return "unknown";
   }
 
-  async #run(command: string): Promise<string> {
+  async #run(task: Omit<DatabaseTask, "id" | "installName">): Promise<string> {
+    const command = createDatabaseCommand({ installName: this.#installName, id: this.#replacementId, ...task });
     return await this.#connection.sshExec({ veltraneInstallName: this.#installName, prefix: "db+push", command });
   }
 }

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FetchError } from "../../../../shared/hostingApi/errors.ts";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
+import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
+import type { SiteBanner } from "../../../../shared/types/SiteBanner.ts";
+import type { SiteJSON } from "../../../../shared/types/SiteJSON.ts";
 import { SiteProgress } from "../../../sites/siteProcesses/SiteProgress.ts";
 import { PollingService } from "./PollingService.ts";
 
@@ -8,10 +11,12 @@ type Install = HostingRecord<"Installation">;
 
 const install = { id: "7", name: "shop", account: { id: "mill" }, localSiteId: "local", phpVersion: "8.2" };
 const getInstall = vi.fn<() => Promise<Install>>();
+const push = vi.fn<(connectArgs: ConnectArgs) => Promise<boolean>>();
 const trackEvent = vi.fn<(event: string, properties: object) => void>();
 const tell = vi.fn<(failure: { text: string }) => void>();
 let services: ConstructorParameters<typeof PollingService>[0];
 let events: unknown[][];
+let site: Partial<SiteJSON>;
 const listEvents = (channel: string) => events.filter(([name]) => name === channel).map(([, ...args]) => args);
 const listStatuses = () => listEvents("updateSiteStatus").map(([, status]) => status);
 
@@ -19,8 +24,10 @@ beforeEach(() => {
   vi.useFakeTimers();
   globalThis.quitFlags = { willQuitApp: false };
   events = [];
+  site = { name: "Bakery", hostConnections: [{ hostId: "vel", userId: "ann" }] };
   getInstall.mockReset().mockResolvedValue({ ...install, status: "pending" });
   trackEvent.mockReset();
+  push.mockReset().mockResolvedValue(true);
   const sendIPCEvent = (...event: unknown[]) => void events.push(event);
   const siteProcessManager = { getSiteStatus: () => listStatuses().at(-1) ?? "running" };
   const records = new Map<string, unknown>();
@@ -30,19 +37,20 @@ beforeEach(() => {
     errorHandler: { tell },
     orvelLogger: { child: () => ({ info() {}, error() {} }) },
     sendIPCEvent,
-    siteData: { getSite: () => ({ name: "Bakery" }) },
+    siteData: { getSite: () => site, updateSite: (_id: string, changes: object) => Object.assign(site, changes) },
     siteProgress: new SiteProgress({ sendIPCEvent, siteProcessManager } as never),
     userData: {
       get: (name: string, usual: unknown) => records.get(name) ?? usual,
       set: (name: string, record: unknown) => void records.set(name, record),
       remove: (name: string) => void records.delete(name),
     },
+    velPush: { push },
   } as never;
   new PollingService(services).pollInstall(install, 10_000);
 });
 afterEach(() => void vi.useRealTimers());
 
-test("the push can start when the install is active, with what the last look at it has shown", async () => {
+test("the site is pushed when the install is active, to what the last look at it has shown", async () => {
   await vi.advanceTimersByTimeAsync(9_999);
   expect(getInstall).not.toHaveBeenCalled();
   expect(listStatuses()).toEqual(["pushing_creating"]);
@@ -55,18 +63,18 @@ test("the push can start when the install is active, with what the last look at 
   const ready: Install = { ...install, name: "shop2", status: "active", site: { id: "3" }, environment: "staging" };
   getInstall.mockResolvedValue({ ...ready, primaryDomain: "shop.example" });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(listEvents("capi:installReady")).toEqual([
-    [
-      {
-        veltraneInstallId: "7",
-        veltraneInstallName: "shop2",
-        veltraneSiteId: "3",
-        localSiteId: "local",
-        veltranePrimaryDomain: "shop.example",
-        environment: "staging",
-        includeSql: true,
-      },
-    ],
+  const target = {
+    veltraneInstallId: "7",
+    veltraneInstallName: "shop2",
+    veltraneSiteId: "3",
+    localSiteId: "local",
+    veltranePrimaryDomain: "shop.example",
+    environment: "staging",
+    includeSql: true,
+  };
+  expect(listEvents("capi:installReady")).toEqual([[target]]);
+  expect(push.mock.calls).toEqual([
+    [{ ...target, remoteSiteName: "shop2", connection: { hostId: "vel", userId: "ann" } }],
   ]);
   expect(listStatuses()).toEqual(["pushing_creating", "running"]);
   expect(getInstall).toHaveBeenCalledTimes(14);
@@ -114,6 +122,7 @@ test.each([
   expect(listEvents("showSiteBanner")).toEqual([
     [expect.objectContaining({ siteID: "local", message: expect.stringContaining(reason) })],
   ]);
+  expect(push).not.toHaveBeenCalled();
   expect(listStatuses()).toEqual(["pushing_creating", "running"]);
   expect(trackEvent).toHaveBeenLastCalledWith(
     "v2_connect_create_vel_site_failure",
@@ -121,4 +130,42 @@ test.each([
   );
   await vi.advanceTimersByTimeAsync(60_000);
   expect(events.at(-1)![0]).toBe("updateSiteStatus");
+});
+
+const refusal = { error: { status: 400, statusText: "Bad Request", response: { errors: [] } } };
+const notCreated = "The new site could not be created, so nothing has been pushed.";
+const made = { remoteSiteId: "3", remoteSiteEnv: "staging" };
+
+test.each([
+  [
+    "works",
+    { ...install, status: "active", environment: "staging" },
+    { target: made, pushes: 1, deleted: [], told: [] },
+  ],
+  ["is refused", refusal, { target: {}, pushes: 0, deleted: ["3"], told: [notCreated] }],
+])("a site belongs to a new remote one only if its creation %s", async (_end, newInstall, expected) => {
+  const deleted: string[] = [];
+  const capi = {
+    createSite: async () => ({ id: "3", name: "Jam" }),
+    createInstall: async () => newInstall,
+    deleteSite: async (id: string) => void deleted.push(id),
+  };
+  const connection = { hostId: "vel", userId: "ann" } as const;
+  const created = await new PollingService({ ...services, capi } as never).createAndPush({
+    accountId: "mill",
+    siteName: "Jam",
+    installName: "jam",
+    environment: "staging",
+    localSiteId: "local",
+    connection,
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(created.newRemoteInstall).toMatchObject(newInstall);
+  const { target, ...others } = expected;
+  expect({
+    deleted,
+    pushes: push.mock.calls.length,
+    told: listEvents("showSiteBanner").map(([banner]) => (banner as SiteBanner).message),
+    connections: site.hostConnections,
+  }).toEqual({ ...others, connections: [{ ...connection, ...target }] });
 });

@@ -1,13 +1,17 @@
 import { describeReason } from "../../../../node/describeReason.ts";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
-import type { AwaitedInstall } from "../../../../shared/ipc/hostingMessages.ts";
+import { HostId } from "../../../../shared/constants/siteRecords.ts";
+import type { AwaitedInstall, CreatedInstall, NewInstallRequest } from "../../../../shared/ipc/hostingMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import type { InstallReady } from "../../../../shared/types/InstallReady.ts";
 import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { pollHosting } from "../../../accounts/veltrane/pollHosting.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
+import { tellFailedTransfer } from "../tellTransferEnd.ts";
+import type { VELPushService } from "./VELPushService.ts";
 
 type Collaborators = Pick<
   AccountsFloor & SitesFloor,
@@ -20,7 +24,7 @@ type Collaborators = Pick<
   | "siteData"
   | "siteProgress"
   | "userData"
->;
+> & { velPush: Pick<VELPushService, "push"> };
 
 const building: SiteMessage = {
   label: "Building site on Veltrane",
@@ -29,9 +33,10 @@ const building: SiteMessage = {
     "Heads up! In some cases this can take a while. Please try to avoid making any edits or closing Orvel while the site is being created.",
 };
 const longWaitMs = 2 * 60_000;
+const intervalMs = 10_000;
 const limitMs = 60 * 60_000;
 
-/** Waits for new installs on the main hosting platform, to which local sites will then be pushed. */
+/** Creates installs on Veltrane, waits until they are ready, and pushes local sites to them. */
 export class PollingService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
@@ -44,14 +49,35 @@ export class PollingService {
   }
 
   listen(): void {
-    this.#services.addIpcAsyncListener("capi:pollInstall", (install, intervalMs) => {
-      this.pollInstall(install, intervalMs);
-    });
+    const { addIpcAsyncListener } = this.#services;
+    addIpcAsyncListener("capi:createAndPush", (request) => this.createAndPush(request));
+    addIpcAsyncListener("capi:pollInstall", (install, pauseMs) => this.pollInstall(install, pauseMs));
   }
 
-  /** Returns at once. `capi:installReady` tells when the install can be used, and a banner on the site if it never can. */
-  pollInstall(install: AwaitedInstall, intervalMs: number): void {
-    void this.#follow(install, intervalMs);
+  /** Answers as soon as the platform has created or refused the install. The push follows by itself. */
+  async createAndPush(request: NewInstallRequest): Promise<CreatedInstall> {
+    const { sendIPCEvent, siteData, siteProgress } = this.#services;
+    const { connection, installName: name, localSiteId } = request;
+    sendIPCEvent("clearConnectBanners", localSiteId);
+    const created = await siteProgress.during(localSiteId, "pushing_creating", building, () =>
+      this.#unfinished.during(localSiteId, { name }, () => this.#create(request)),
+    );
+    const { newRemoteSite, newRemoteInstall } = created;
+    if ("id" in newRemoteSite && newRemoteInstall && "id" in newRemoteInstall) {
+      const target = { remoteSiteId: newRemoteSite.id, remoteSiteEnv: newRemoteInstall.environment };
+      siteData.updateSite(localSiteId, { hostConnections: [{ ...connection, ...target }] });
+      this.pollInstall(newRemoteInstall, intervalMs);
+    } else {
+      const reason = "The new site could not be created, so nothing has been pushed.";
+      const failure = { siteId: localSiteId, hostId: HostId.VEL, direction: "push", reason, outcome: "" } as const;
+      tellFailedTransfer(this.#services, failure);
+    }
+    return created;
+  }
+
+  /** Returns at once. When the install is ready, `capi:installReady` tells it, and the site is pushed. */
+  pollInstall(install: AwaitedInstall, pauseMs: number): void {
+    void this.#follow(install, pauseMs);
   }
 
   /** Tells people for which installs the end of an earlier run has not waited, since nothing is pushed there any more. */
@@ -67,24 +93,28 @@ export class PollingService {
     }
   }
 
-  async #follow(install: AwaitedInstall, intervalMs: number): Promise<void> {
-    const { sendIPCEvent, siteProgress } = this.#services;
+  async #create({ accountId, environment, installName, localSiteId, siteName }: NewInstallRequest) {
+    const { capi } = this.#services;
+    const newRemoteSite = await capi.createSite({ accountId, name: siteName });
+    if (!("id" in newRemoteSite)) return { newRemoteSite };
+    const { id: siteId } = newRemoteSite;
+    const install = await capi.createInstall({ accountId, environment, name: installName, siteId });
+    if ("id" in install) return { newRemoteSite, newRemoteInstall: { ...install, localSiteId } };
+    // Nobody needs a site without an environment.
+    const refusal = await capi.deleteSite(siteId);
+    return { newRemoteSite: refusal ?? newRemoteSite, newRemoteInstall: install };
+  }
+
+  async #follow(install: AwaitedInstall, pauseMs: number): Promise<void> {
+    const { sendIPCEvent, siteData, siteProgress, velPush } = this.#services;
     const { localSiteId, name } = install;
     const startMs = Date.now();
     this.#track(install, "start", { pollingDuration: null });
     const endProgress = siteProgress.begin(localSiteId, "pushing_creating", building);
+    let ready: HostingRecord<"Installation">;
     try {
-      const ready = await this.#unfinished.during(localSiteId, { name }, () => this.#waitFor(install, intervalMs));
+      ready = await this.#unfinished.during(localSiteId, { name }, () => this.#waitFor(install, pauseMs));
       this.#track(install, "success", { pollingDuration: Date.now() - startMs });
-      sendIPCEvent("capi:installReady", {
-        veltraneInstallId: ready.id,
-        veltraneInstallName: ready.name,
-        veltraneSiteId: ready.site?.id,
-        localSiteId,
-        veltranePrimaryDomain: ready.primaryDomain,
-        environment: ready.environment,
-        includeSql: true,
-      });
     } catch (error) {
       const errorMessage = describeReason(error);
       this.#track(install, "failure", { pollingDuration: Date.now() - startMs, errorMessage });
@@ -99,15 +129,29 @@ export class PollingService {
         title: `Uh-oh! We can't tell whether "${install.name}" is ready on Veltrane.`,
         message: `Nothing has been pushed. Push the site again once Veltrane shows the environment as ready. ${errorMessage}`,
       });
+      return;
     } finally {
       endProgress();
     }
+    const target: InstallReady = {
+      veltraneInstallId: ready.id,
+      veltraneInstallName: ready.name,
+      veltraneSiteId: ready.site?.id,
+      localSiteId,
+      veltranePrimaryDomain: ready.primaryDomain,
+      environment: ready.environment,
+      includeSql: true,
+    };
+    sendIPCEvent("capi:installReady", target);
+    const connection = siteData.getSite(localSiteId)?.hostConnections?.[0];
+    await velPush
+      .push({ ...target, remoteSiteName: ready.name, connection })
+      .catch((error: unknown) => this.#logger.warn("A site that was to be pushed is gone.", { localSiteId, error }));
   }
 
-  async #waitFor(
-    { id, name, localSiteId }: AwaitedInstall,
-    intervalMs: number,
-  ): Promise<HostingRecord<"Installation">> {
+  async #waitFor(install: AwaitedInstall, pauseMs: number): Promise<HostingRecord<"Installation">> {
+    const { id, name, localSiteId } = install;
+    if (install.status === "active") return install;
     const { capi, siteProgress } = this.#services;
     const longWaitFromMs = Date.now() + longWaitMs;
     let hasNote = false;
@@ -118,12 +162,12 @@ export class PollingService {
           hasNote = true;
           siteProgress.show(localSiteId, { ...building, timeStamp: nowMs, timeStampText: "Still working on it" });
         }
-        const install = await capi.getInstall(id);
-        this.#logger.info(`${name} polling status: ${install.status}`);
-        return install;
+        const current = await capi.getInstall(id);
+        this.#logger.info(`${name} polling status: ${current.status}`);
+        return current;
       },
       isDone: ({ status }) => status === "active",
-      intervalMs,
+      intervalMs: pauseMs,
       limitMs,
     });
   }

@@ -4,28 +4,30 @@ import { hostname, tmpdir } from "node:os";
 import { join, posix } from "node:path";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
-import type { SiteStatus } from "../../../../shared/constants/siteStatuses.ts";
+import { ORVELWP_LINKS } from "../../../../shared/constants/links.ts";
+import { MINIMUM_RSYNC_VERSION } from "../../../../shared/constants/rsyncVersion.ts";
+import { hasCode } from "../../../../shared/helpers/hasCode.ts";
+import { ResponseError } from "../../../../shared/hostingApi/errors.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
-import type { SiteBanner } from "../../../../shared/types/SiteBanner.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { osPath } from "../../../../node/osPath.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
+import type { VelTokens } from "../../../accounts/veltrane/VelOAuthService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
-import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
+import { isMinimumRsyncVersionRequirementMet, RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
-import { connectDuring } from "../connectDuring.ts";
-import type { ConnectHistoryService } from "../ConnectHistoryService.ts";
-import { showTransfer } from "../showTransfer.ts";
-import { tellFailedTransfer, tellSuccess, tellTransferEnd } from "../tellTransferEnd.ts";
+import { SiteTransfer, type TransferRequest, type TransferServices } from "../SiteTransfer.ts";
+import { tellFailedTransfer } from "../tellTransferEnd.ts";
 import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
 import { lostConnection } from "./databaseCommands.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
+import { findInstall, type FoundInstall, type InstallArgs } from "./findInstall.ts";
 import { getInstallHost } from "./installNames.ts";
 import { planTransfer, toPattern, type TransferStep } from "./planTransfer.ts";
 import {
@@ -39,36 +41,21 @@ import {
 export type ConnectServices = Pick<
   AccountsFloor & SitesFloor,
   | "addIpcAsyncListener"
-  | "analyticsV2"
   | "capi"
   | "configTemplates"
-  | "desktopShell"
   | "errorHandler"
   | "importSite"
-  | "orvelLogger"
   | "rsync"
-  | "sendIPCEvent"
-  | "siteChanges"
-  | "siteData"
   | "siteDatabase"
-  | "siteProcessManager"
-  | "siteProgress"
-  | "siteProvisioner"
-  | "siteQueue"
   | "ssh"
   | "sshKey"
   | "userData"
   | "vuzererorServices"
-> & { connectHistory: ConnectHistoryService };
-
-interface ShownTransfer extends Pick<ConnectArgs, "connection"> {
-  steps: () => Promise<void>;
-  /** Says what a failure has left. */
-  describeOutcome: () => string;
-}
+> &
+  TransferServices;
 
 interface Transfer {
-  connectArgs: ConnectArgs;
+  connectArgs: ConnectArgs & Pick<InstallArgs, "veltraneInstallName">;
   direction: ConnectDirection;
   /** Where a pull puts what it replaces or deletes, in place of losing it. */
   replacedFiles?: string | undefined;
@@ -137,7 +124,9 @@ export class VELBaseService {
     const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
     this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
     const direction = this.direction ?? ConnectDirection.PULL;
-    const reason = describeFailure(error, direction);
+    const reason = this.#isSignedOut(error)
+      ? "You are signed out of Veltrane. Please sign in again."
+      : describeFailure(error, direction);
     tellFailedTransfer(this.services, { siteId: site.id, hostId: HostId.VEL, direction, reason, outcome });
   }
 
@@ -277,38 +266,58 @@ export class VELBaseService {
     });
   }
 
-  /** Two transfers at once would use the same files on the environment, and the same database. */
-  protected async useInstall<Result>(name: string, task: () => Promise<Result>): Promise<Result> {
-    return await locks.run(`install ${name}`, task);
-  }
-
-  /**
-   * Shows on a site that it is busy until the steps have ended. Answers whether they have worked; if not, people have been
-   * told.
-   */
+  /** Answers whether the steps have worked, which give what people then read. If not, people have been told. */
   protected async transfer(
-    site: Site,
-    status: SiteStatus,
-    { connection, steps, describeOutcome }: ShownTransfer,
+    connectArgs: ConnectArgs,
+    request: Pick<TransferRequest, "describeOutcome" | "status">,
+    steps: (transfer: SiteTransfer, install: FoundInstall) => Promise<string>,
   ): Promise<boolean> {
-    return await connectDuring(this.services, site.id, connection, async () => {
-      try {
-        await showTransfer(this.services, site, status, steps);
-        return true;
-      } catch (error) {
-        this.errorHandler(error, site, describeOutcome());
-        return false;
-      }
+    const { capi, siteData } = this.services;
+    const { connection, isDezorOziz, localSiteId, requiresProvisioning } = connectArgs;
+    const site = findSite(siteData, localSiteId);
+    const transfer = new SiteTransfer(this.services, {
+      ...request,
+      site,
+      hostId: HostId.VEL,
+      direction: this.direction!,
+      connection,
+      isForNewSite: requiresProvisioning,
+      tellFailure: (error, outcome) => this.errorHandler(error, site, outcome),
+    });
+    return await transfer.run(async () => {
+      if (isDezorOziz && !(await isMinimumRsyncVersionRequirementMet())) return this.#tellOldRsync(site);
+      const install = await transfer.cancellation.unlessCancelled(findInstall(capi, connectArgs));
+      transfer.trackUsage(describeUsage(install));
+      const message = await steps(transfer, install);
+      const { environment, remoteSiteName } = install;
+      return {
+        message,
+        event: remoteSiteName === undefined ? undefined : { environment, remoteInstallName: remoteSiteName },
+      };
     });
   }
 
-  protected tellSuccess({ environment, remoteSiteName }: ConnectArgs, banner: SiteBanner): void {
-    if (remoteSiteName === undefined) {
-      tellTransferEnd(this.services, banner);
-    } else {
-      const event = { direction: this.direction!, environment, remoteInstallName: remoteSiteName };
-      tellSuccess(this.services, this.logger, { ...event, banner });
-    }
+  /** Lets the task change the site or the environment as soon as nobody else does. Until then, people can cancel. */
+  protected async takeTurn(
+    { cancellation }: SiteTransfer,
+    { localSiteId, veltraneInstallName }: InstallArgs,
+    task: () => Promise<void>,
+  ): Promise<void> {
+    const { siteProgress, siteQueue } = this.services;
+    siteProgress.show(localSiteId, "Ensuring SSH key");
+    await cancellation.unlessCancelled(this.ensureSSHKey());
+    const turn = siteQueue.run(localSiteId, () =>
+      this.useInstall(veltraneInstallName, async () => {
+        cancellation.end();
+        await task();
+      }),
+    );
+    await cancellation.unlessCancelled(turn);
+  }
+
+  /** Two transfers at once would use the same files on the environment, and the same database. */
+  protected async useInstall<Result>(name: string, task: () => Promise<Result>): Promise<Result> {
+    return await locks.run(`install ${name}`, task);
   }
 
   /** Shows the file that rsync has come to. */
@@ -319,6 +328,24 @@ export class VELBaseService {
       const progress = { progressText: file.name, truncateProgressText: true };
       this.services.siteProgress.show(siteId, { label, stripes: true, ...progress });
     };
+  }
+
+  /** Whether this is why the platform has refused something. Who signs out takes the key away too. */
+  #isSignedOut(error: unknown): boolean {
+    const isRefusal = error instanceof ResponseError || hasCode(error, "255");
+    return isRefusal && !this.services.userData.get<VelTokens>("velOAuth", {}).accessToken;
+  }
+
+  #tellOldRsync({ id }: Site): undefined {
+    this.services.sendIPCEvent("showSiteBanner", {
+      siteID: id,
+      id: "rsync-version-error",
+      variant: "error",
+      title: "Uh-oh! Your version of rsync is out of date.",
+      message: `Update rsync to at least ${MINIMUM_RSYNC_VERSION.version} to sync this site. `,
+      linkText: "Learn more",
+      linkHref: ORVELWP_LINKS.UPDATE_RSYNC,
+    });
   }
 
   async #runRsync(command: RsyncCommand, progress?: (text: string) => void): Promise<string> {
@@ -352,6 +379,20 @@ export class VELBaseService {
     }
   }
 }
+
+const describeUsage = ({ connection, files, isDezorOziz = false, ...install }: InstallArgs) => ({
+  host: "VEL",
+  changedFiles: files?.length ?? "unknown",
+  includeDatabase: install.includeSql,
+  isDezorOzizViewer: isDezorOziz,
+  remoteEnvironment: install.environment,
+  requiresProvisioning: install.requiresProvisioning ?? false,
+  capiId: connection?.accountId,
+  portalUserUuid: connection?.userId,
+  siteUuid: install.veltraneSiteId,
+  environmentUuid: install.veltraneInstallId,
+  environmentName: install.veltraneInstallName,
+});
 
 /** rsync splits its command line itself, and takes two quotation marks for one within the text. */
 const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;

@@ -4,7 +4,6 @@ import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ImportSiteSettings } from "../../../../shared/types/ImportSiteSettings.ts";
 import type { HostConnection } from "../../../../shared/types/SiteJSON.ts";
-import { putBackConnections } from "../connectDuring.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPullService } from "./VELPullService.ts";
 
@@ -21,19 +20,13 @@ afterEach(() => {
 });
 afterAll(() => connected.close());
 
-test("a new site runs before its files arrive", async () => {
+test("a site that is stopped runs before its files arrive", async () => {
   const { connectArgs, fixture, banners, labels, site } = connected;
   fixture.running.clear();
-  const { siteProvisioner } = fixture.services;
-  vi.spyOn(siteProvisioner, "provision").mockImplementation(async () => void fixture.running.add("shop"));
   const remoteSiteName = "Harbour Bakery";
-  expect(await pulls.pull({ ...connectArgs, requiresProvisioning: true, remoteSiteName })).toBe(true);
-  expect(fixture.news.filter((news, index, all) => news !== all[index - 1])).toEqual([
-    "shop pulling",
-    "shop pulling_provisioning",
-    "shop pulling",
-    "shop running",
-  ]);
+  expect(await pulls.pull({ ...connectArgs, remoteSiteName })).toBe(true);
+  expect(fixture.news.filter((news, index, all) => news !== all[index - 1])).toEqual(["shop pulling", "shop running"]);
+  expect(fixture.running).toContain("shop");
   expect(labels).toEqual(
     expect.arrayContaining(["Establishing a remote connection", "Downloading and extracting files"]),
   );
@@ -51,6 +44,8 @@ test.each([
   ["fails", "The disk is full."],
 ])("what people save while a pull goes on is in the trash when it %s", async (_, failure) => {
   const { connectArgs, fixture, site } = connected;
+  const connection: HostConnection = { hostId: "vel", remoteSiteId: "3" };
+  fixture.services.siteData.updateSite(site.id, { hostConnections: null });
   const { webRoot } = site.paths;
   connected.writeRemote("menu.txt", "Rye and spelt");
   fixture.write({ [join(webRoot, "menu.txt")]: "Rye", [join(webRoot, "old.txt")]: "old" });
@@ -70,29 +65,19 @@ test.each([
     trashed = files.map((file) => readFileSync(file, "utf8")).filter((text) => text.startsWith("my"));
     rmSync(path, { recursive: true });
   };
-  expect(await pulls.pull(connectArgs)).toBe(!failure);
+  expect(await pulls.pull({ ...connectArgs, connection })).toBe(!failure);
+  expect(fixture.services.siteData.getSite(site.id)!.hostConnections).toEqual(failure ? null : [connection]);
   expect(trashed.toSorted()).toEqual(["my menu.txt", "my theme/draft.php"]);
   expect(readFileSync(join(webRoot, "menu.txt"), "utf8")).toBe(failure ? "Rye" : "Rye and spelt");
   expect(readdirSync(join(webRoot, ".."))).toEqual(["public"]);
 });
 
-test("Orvel may end while the old files go: the new ones are there, and so is the connection", async () => {
-  const { connectArgs, fixture, site } = connected;
-  const connection: HostConnection = { hostId: "vel", remoteSiteId: "3" };
-  const nextStart = vi.fn(() => void putBackConnections(fixture.services));
-  fixture.trashItem = (path) => {
-    nextStart();
-    rmSync(path, { recursive: true });
-  };
-  expect(await pulls.pull({ ...connectArgs, connection })).toBe(true);
-  expect(nextStart).toHaveBeenCalled();
-  expect(fixture.services.siteData.getSite(site.id)!.hostConnections).toEqual([connection]);
-});
-
 const pullDatabase = () => pulls.pull({ ...connected.connectArgs, isDezorOziz: true, includeSql: true });
 
 test("the database comes with the prefix of its tables, and nothing of it is left on the way", async () => {
-  const { connectArgs, databasePath, fixture, remotePath, site } = connected;
+  const { banners, connectArgs, databasePath, fixture, outside, remotePath, site } = connected;
+  const install = outside.hosting.content.installs.find(({ name }) => name === connectArgs.veltraneInstallName)!;
+  install.is_multisite = true;
   let imported: { settings: ImportSiteSettings; dump: string } | undefined;
   vi.spyOn(fixture.services.importSite, "connectVel").mockImplementation((settings) => ({
     run: async () => {
@@ -101,6 +86,8 @@ test("the database comes with the prefix of its tables, and nothing of it is lef
     },
   }));
   expect(await pullDatabase()).toBe(true);
+  install.is_multisite = false;
+  expect(banners).toMatchObject([{ message: expect.stringContaining("only its main site has been pulled") as string }]);
   expect(imported!.dump).toBe(readFileSync(databasePath, "utf8"));
   const { importData } = imported!.settings;
   expect(importData).toMatchObject({
@@ -171,4 +158,17 @@ test("nobody reads that a site is as it was while it could not be put back", asy
 test("without its site, a pull says so to whoever asks", async () => {
   await expect(pulls.pull({ ...connected.connectArgs, localSiteId: "gone" })).rejects.toThrow("no site");
   expect([connected.fixture.news, connected.banners]).toEqual([[], []]);
+});
+
+test("whoever signs out during a pull reads that this was why", async () => {
+  const { rsync, sshKey, userData } = connected.fixture.services;
+  vi.spyOn(rsync, "run").mockImplementationOnce(async () => {
+    userData.remove("velOAuth");
+    await sshKey.removeSSHKey();
+    return "";
+  });
+  expect(await pulls.pull({ ...connected.connectArgs, includeSql: true })).toBe(false);
+  expect(connected.banners).toMatchObject([
+    { id: "pulling-error", message: expect.stringContaining("You are signed out of Veltrane.") as string },
+  ]);
 });

@@ -10,9 +10,10 @@ import { findSite } from "../../../sites/registry/findSite.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SiteChange } from "../../../sites/undo/SiteChanges.ts";
 import { hasNoFiles } from "../requireContent.ts";
-import { createPullCommand, getTransferFile } from "./databaseCommands.ts";
+import type { SiteTransfer } from "../SiteTransfer.ts";
+import { createDatabaseCommand, getTransferFile } from "./databaseCommands.ts";
+import type { InstallArgs } from "./findInstall.ts";
 import { readExportedPrefix } from "./InstallDatabase.ts";
-import { getDefaultDomain } from "./installNames.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** A dump on an environment, by its path below the public folder. */
@@ -38,36 +39,12 @@ export class VELPullService extends VELBaseService {
 
   /** Answers whether it has worked. If not, people have been told, also whether the site is what it was before. */
   async pull(connectArgs: ConnectArgs): Promise<boolean> {
-    const { analyticsV2, sendIPCEvent, siteChanges, siteData, siteProgress, siteProvisioner, siteQueue } =
-      this.services;
-    const { localSiteId, requiresProvisioning, veltraneInstallName } = connectArgs;
-    const site = findSite(siteData, localSiteId);
-    const isDone = await this.transfer(site, "pulling", {
-      connection: connectArgs.connection,
-      steps: async () => {
-        if (requiresProvisioning) {
-          const provision = () => siteProvisioner.provision(site);
-          await siteProgress.during(site.id, "pulling_provisioning", "Provisioning site", provision);
-        }
-        siteProgress.show(site.id, "Ensuring SSH key");
-        await this.ensureSSHKey();
-        await siteQueue.run(site.id, () =>
-          this.useInstall(veltraneInstallName, () => this.#replaceContent(connectArgs)),
-        );
-      },
-      // Otherwise people have been told already where its old content is.
-      describeOutcome: () => (siteChanges.isWhole(site) ? "Your site on this computer is as it was before." : ""),
+    return await this.transfer(connectArgs, { status: "pulling" }, async (transfer, install) => {
+      await this.takeTurn(transfer, install, () => this.#replaceContent(transfer, install));
+      const message = `${install.veltraneInstallName} has been successfully pulled from Veltrane.`;
+      const isPart = install.isNetwork && install.includeSql;
+      return isPart ? `${message} It is a network there, and only its main site has been pulled.` : message;
     });
-    if (!isDone) return false;
-    analyticsV2.trackEvent("v2_site_new_start_flow", { flow: "pull from VEL" });
-    this.tellSuccess(connectArgs, {
-      siteID: site.id,
-      id: "site-pulled",
-      title: "Pull complete!",
-      message: `${veltraneInstallName} has been successfully pulled from Veltrane.`,
-    });
-    sendIPCEvent("refreshSiteVersions");
-    return true;
   }
 
   _processPullProgress(siteId: string): (text: string) => void {
@@ -76,18 +53,18 @@ export class VELPullService extends VELBaseService {
 
   /** Replaces the database of a site. Call this in a change of the site, which puts everything back after a failure. */
   async pullDatabase(
-    request: Pick<ConnectArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
+    request: Pick<InstallArgs, "localSiteId" | "veltraneInstallName" | "veltranePrimaryDomain">,
   ): Promise<void> {
     const { importSite, siteChanges, siteData, siteProgress } = this.services;
-    const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain } = request;
+    const { localSiteId, veltraneInstallName: installName, veltranePrimaryDomain: domain } = request;
     const site = siteData.getSite(localSiteId);
     if (!site) throw new Error("Error pulling database, local site not found");
-    const domain = veltranePrimaryDomain || getDefaultDomain(installName);
     this.logger.debug(`Pulling database for site ${site.id} from ${domain}`);
     // The dump never lies where the web server could show it.
     await siteChanges.prepare(site, async (folder) => {
-      const dump: RemoteDump = { installName, file: getTransferFile(createShortId()) };
-      const tablePrefix = await this.#unfinished.during(site.id, dump, () => this.#fetchDump(dump, folder));
+      const id = createShortId();
+      const dump: RemoteDump = { installName, file: getTransferFile(id) };
+      const tablePrefix = await this.#unfinished.during(site.id, dump, () => this.#fetchDump(dump, id, folder));
       const settings = {
         siteName: site.name,
         siteDomain: site.domain,
@@ -114,7 +91,7 @@ export class VELPullService extends VELBaseService {
     }
   }
 
-  async #replaceContent(connectArgs: ConnectArgs): Promise<void> {
+  async #replaceContent(transfer: SiteTransfer, connectArgs: InstallArgs): Promise<void> {
     const { siteChanges, siteData, siteProcessManager, siteProgress } = this.services;
     const { files, includeSql, isDezorOziz, localSiteId } = connectArgs;
     const site = findSite(siteData, localSiteId);
@@ -131,9 +108,11 @@ export class VELPullService extends VELBaseService {
       const progress = this._processPullProgress(site.id);
       await this.processRsyncPushOrPull({ connectArgs, direction: this.direction, progress, replacedFiles });
       await this.#resetPermissions(site);
-      if (!includeSql) return;
-      siteProgress.show(site.id, "Downloading and importing database");
-      await this.pullDatabase(connectArgs);
+      if (includeSql) {
+        siteProgress.show(site.id, "Downloading and importing database");
+        await this.pullDatabase(connectArgs);
+      }
+      transfer.connect();
     });
   }
 
@@ -150,13 +129,13 @@ export class VELPullService extends VELBaseService {
   }
 
   /** Returns the prefix of the tables. Afterwards, only this computer has the dump. */
-  async #fetchDump(dump: RemoteDump, folder: string): Promise<string> {
+  async #fetchDump(dump: RemoteDump, id: string, folder: string): Promise<string> {
     const { installName: veltraneInstallName, file } = dump;
     try {
       const output = await this.sshExec({
         veltraneInstallName,
         prefix: "db+pull",
-        command: createPullCommand(veltraneInstallName, `sites/${veltraneInstallName}/${file}`),
+        command: createDatabaseCommand({ installName: veltraneInstallName, task: "create_dump", id }),
       });
       const tablePrefix = readExportedPrefix(output);
       await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [file], destinationDir: folder });

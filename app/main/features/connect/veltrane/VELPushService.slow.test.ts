@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { chmodSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
@@ -104,10 +104,10 @@ test.each([
 async function endSession(): Promise<void> {
   await getGateway().slowDown(1);
   await replacementBegins();
-  const pids = execFileSync("pgrep", ["-f", `sh -c trap.*${connected.remotePath}/`], { encoding: "utf8" });
+  const pids = execFileSync("pgrep", ["-f", `sh -c install=.*${dirname(connected.remotePath)}/`], { encoding: "utf8" });
   for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
   await delay(1500);
-  setAge(1);
+  letPass(1);
 }
 
 async function fillDiskInReplacement(): Promise<void> {
@@ -122,10 +122,13 @@ async function replacementBegins(): Promise<void> {
   while (!statSync(note, { throwIfNoEntry: false })?.size) await delay(5);
 }
 
-/** Of all that the environment keeps of pushes. */
-function setAge(minutes: number): void {
-  const time = new Date(Date.now() - minutes * 60_000);
-  for (const name of listPrivateFiles()) utimesSync(join(connected.remotePath, "_velprivate", name), time, time);
+/** For all that the environment keeps of pushes. */
+function letPass(minutes: number): void {
+  for (const name of listPrivateFiles()) {
+    const path = join(connected.remotePath, "_velprivate", name);
+    const time = new Date(statSync(path).mtimeMs - minutes * 60_000);
+    utimesSync(path, time, time);
+  }
 }
 
 const openDatabase = (id = "other") =>
@@ -202,7 +205,7 @@ test("pushes from two computers at once take neither the dump nor the backup of 
 test("of several who find what a dead session has left, one puts the database back", async () => {
   connected.writeRemote("_velprivate/orvel-backup.sql", old.database);
   connected.writeRemote("_velprivate/orvel-push.running", "old_ dead\n");
-  setAge(10);
+  letPass(10);
   await getGateway().slowDown(0.5);
   const outcomes = await Promise.all(Array.from({ length: 16 }, () => openDatabase("dead").learnOutcome()));
   expect(new Set(outcomes)).toEqual(new Set(["restored"]));
@@ -244,7 +247,7 @@ test.each([
   const write = (name: string, text: string) => connected.writeRemote(`_velprivate/${name}`, text);
   write("orvel-backup.sql", old.database);
   write("orvel-push.running", "old_ other\n");
-  setAge(minutes);
+  letPass(minutes);
   writeFileSync(connected.databasePath, "Something else");
   expect(await openDatabase().learnOutcome()).toBe(outcome);
   expect(readEnvironment().database).toBe(outcome === "restored" ? old.database : "Something else");
@@ -253,9 +256,21 @@ test.each([
   ).toBe(old.database);
 });
 
+test("a database that can't be put back holds up others for an hour, however often somebody tries", async () => {
+  connected.writeRemote("_velprivate/orvel-backup.sql", old.database);
+  connected.writeRemote("_velprivate/orvel-push.running", "old_ other\n");
+  letPass(50);
+  await getGateway().fillDisk();
+  expect(await openDatabase().learnOutcome()).toBe("broken");
+  await getGateway().freeDisk();
+  letPass(11);
+  expect(await openDatabase().learnOutcome()).toBe("broken");
+  expect(listPrivateFiles()).toEqual(["orvel-backup-old.sql", "orvel-push.broken"]);
+});
+
 test("a database stays as it is when people have taken away its backup", async () => {
   connected.writeRemote("_velprivate/orvel-push.running", "old_ other\n");
-  setAge(10);
+  letPass(10);
   expect(await openDatabase().learnOutcome()).toBe("broken");
   expect(readEnvironment()).toEqual(old);
   expect(await push()).toBe(true);
@@ -301,6 +316,12 @@ test("nobody forgets a database whose state is unknown, whatever is pushed next"
 
 test.each([
   ["without an environment", { environment: undefined }, "environment is undefined."],
+  ["to a site that is gone", { veltraneInstallId: undefined, veltraneSiteId: "gone" }, "has no such site."],
+  [
+    "to an environment that is missing",
+    { veltraneInstallId: undefined, veltraneSiteId: "site-ryeclub", environment: "staging" },
+    "Rye Club has no staging environment on Veltrane.",
+  ],
   ["to a name with a command", { veltraneInstallName: "a;id" }, `"a;id" can't be the name`],
   [
     "to an address with a command",
@@ -311,9 +332,68 @@ test.each([
   const { outside, banners } = connected;
   const commandCount = (await getGateway().listCommands()).length;
   outside.hosting.requests.length = 0;
+  const countOrders = () => outside.hosting.requests.filter(({ method }) => method !== "GET").length;
   expect(await push(more)).toBe(false);
   expect(banners.at(-1)).toMatchObject({ id: "pushing-error", message: expect.stringContaining(reason) as string });
-  expect([(await getGateway().listCommands()).length, outside.hosting.requests]).toEqual([commandCount, []]);
+  expect([(await getGateway().listCommands()).length, countOrders()]).toEqual([commandCount, 0]);
+});
+
+test("a push finds the environment by its kind, and then the site remembers it", async () => {
+  const { fixture, outside, site } = connected;
+  const target = outside.hosting.content.installs.find(({ environment }) => environment === "staging")!;
+  const trackEvent = vi.spyOn(fixture.services.analyticsV2, "trackEventWithStatus");
+  const connection = { hostId: "vel", userId: "jo", accountId: "bakery", remoteSiteId: "site-harbourbakery" } as const;
+  const { localSiteId, includeSql } = connected.connectArgs;
+  fixture.write({ [join(site.paths.webRoot, "menu.txt")]: "Rye" });
+  const request = { localSiteId, includeSql, connection, veltraneSiteId: connection.remoteSiteId };
+  expect(await pushes.push({ ...request, environment: "staging" })).toBe(true);
+  expect(readdirSync(getGateway().getPublicPath(target.name))).toContain("menu.txt");
+  expect(fixture.services.siteData.getSite(site.id)!.hostConnections).toEqual([connection]);
+  expect(fixture.services.connectHistory.getEvents(site.id)).toMatchObject([
+    { direction: "push", environment: "staging", remoteInstallName: "Harbour Bakery" },
+  ]);
+  expect(trackEvent.mock.calls).toEqual([
+    [
+      "v2_connect_push",
+      {
+        host: "VEL",
+        changedFiles: "unknown",
+        includeDatabase: false,
+        isDezorOzizViewer: false,
+        remoteEnvironment: "staging",
+        requiresProvisioning: false,
+        capiId: "bakery",
+        portalUserUuid: "jo",
+        siteUuid: "site-harbourbakery",
+        environmentUuid: target.id,
+        environmentName: target.name,
+      },
+    ],
+  ]);
+});
+
+test("people can cancel a push while the platform makes a backup, and nothing happens there", async () => {
+  const { fixture, banners, labels } = connected;
+  const commandCount = (await getGateway().listCommands()).length;
+  vi.spyOn(fixture.services.capi, "createBackup").mockReturnValue(new Promise(() => {}));
+  const pushed = push();
+  await expect.poll(() => labels).toContain("Creating a site backup on Veltrane");
+  fixture.services.sendIPCEvent("ConnectV2.push.shop.cancel");
+  expect(await pushed).toBe(false);
+  expect(banners).toEqual([]);
+  expect((await getGateway().listCommands()).length).toBe(commandCount);
+});
+
+test("an old rsync gets no chosen files to transfer, and people read what to do", async () => {
+  const folder = join(connected.fixture.folder, "old");
+  connected.fixture.write({ [join(folder, "rsync")]: "#!/bin/sh\necho rsync  version 3.1.2  protocol version 31\n" });
+  chmodSync(join(folder, "rsync"), 0o755);
+  const trackEvent = vi.spyOn(connected.fixture.services.analyticsV2, "trackEventWithStatus");
+  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+  expect(await push()).toBe(false);
+  vi.unstubAllEnvs();
+  expect(connected.banners).toMatchObject([{ id: "rsync-version-error" }]);
+  expect(trackEvent).not.toHaveBeenCalled();
 });
 
 test("what a failed change has left of a site is not pushed", async () => {
@@ -327,7 +407,7 @@ test("what a failed change has left of a site is not pushed", async () => {
 
 test("a site without files doesn't empty the environment", async () => {
   const { webRoot } = connected.site.paths;
-  rmSync(join(webRoot, "wp-config.php"));
+  for (const name of readdirSync(webRoot)) rmSync(join(webRoot, name));
   expect(await push({ isDezorOziz: false, includeSql: false })).toBe(false);
   expect(connected.banners.at(-1)!.message).toContain("has no files to push");
   expect(readEnvironment()).toEqual(old);

@@ -7,13 +7,9 @@ export function requireInstallName(name: string): string {
   return requireMatch(name, /^[a-z0-9][a-z0-9-]*$/i, "the name of an environment on Veltrane");
 }
 
-const hostPattern = /^[a-z0-9][\w.-]*(:\d+)?$/i;
-
 /** May end with a port. */
-export const isHost = (text: string) => hostPattern.test(text);
-
 export function requireHost(host: string): string {
-  return requireMatch(host, hostPattern, "the address of a site");
+  return requireMatch(host, /^[a-z0-9][\w.-]*(:\d+)?$/i, "the address of a site");
 }
 
 function requireMatch(text: string, pattern: RegExp, meaning: string): string {

@@ -6,7 +6,6 @@ import { ConnectHostAdapterVelRemoteSite } from "../../../_stores/connect/Connec
 import type { SiteStore } from "../../../_stores/SiteStore.ts";
 import { useRootStores } from "../../../_stores/useRootStores.ts";
 import type { HostAccount } from "../useHostAccounts.ts";
-import { waitWith } from "../waitingTransfers.ts";
 import { findInstallNameProblems } from "./findNameProblems.ts";
 import { getDefaultVelEnvName } from "./getDefaultVelEnvName.ts";
 import { useCreateOnVel } from "./useCreateOnVel.ts";
@@ -22,7 +21,7 @@ const emptyForm: NewSite = { siteName: "", environment: "production", installNam
 
 /** The fields for a new site on the main hosting platform, and its creation. Has to be called by an observer. */
 export function useNewSite($site: SiteStore) {
-  const { $connect, $vel } = useRootStores().$root;
+  const { $connect } = useRootStores().$root;
   const [newSite, setNewSite] = useState(emptyForm);
   const { inputError, setInputError, handleInputError } = useInputError();
 
@@ -48,19 +47,13 @@ export function useNewSite($site: SiteStore) {
 
   const { createSiteAndInstall } = useCreateOnVel({ handleInputError });
   const [isCreating, setIsCreating] = useState(false);
-  /** Answers whether the site is there now. It is pushed to as soon as its environment is ready. */
+  /** Answers whether the site is there now. The main process pushes to it as soon as its environment is ready. */
   const createAndPush = async ({ accountId, connection }: HostAccount): Promise<boolean> => {
     setIsCreating(true);
-    const created = await waitWith($site.id, { hostId: HostId.VEL, direction: "push" }, () =>
-      createSiteAndInstall({ ...newSite, accountId, localSiteId: $site.id }),
-    );
-    setIsCreating(false);
-    if (!created) return false;
-    const remote = { remoteSiteId: created.newSite.id, remoteSiteEnv: created.newInstall.environment };
-    const changes = $site.updateHostConnection({ ...connection.user, accountId, ...remote });
-    $site.saveToDisk(changes).catch(reportError);
-    $vel.pollCapiInstall(created.newInstall);
-    return true;
+    const user = { ...connection.user, accountId };
+    const request = { ...newSite, accountId, localSiteId: $site.id, connection: user };
+    const created = await createSiteAndInstall(request).finally(() => setIsCreating(false));
+    return created !== undefined;
   };
   return { isCreating, createAndPush, takenNames, newSite, changeNewSite, resetNewSite, inputError, handleInputError };
 }

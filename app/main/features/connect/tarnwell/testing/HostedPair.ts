@@ -33,12 +33,11 @@ export class HostedPair {
   private constructor(outside: Outside<"olderHosting">) {
     this.outside = outside;
     const { fixture } = this;
-    const { olderHosting } = outside;
-    const { publicPath, databasePath } = olderHosting.getPlace("sites/12");
+    const { publicPath, databasePath } = outside.olderHosting.getPlace("sites/12");
     this.remotePath = publicPath;
     this.remoteDatabase = databasePath;
     processContext.machineInfo = { id: "machine" };
-    fixture.services.userData.set("tarnwell-api", olderHosting.credentials);
+    this.signIn();
     fixture.messages.on("showSiteBanner", (_event, banner: SiteBanner) => this.banners.push(banner));
     fixture.messages.on("showAlert", (_event, ...alert: unknown[]) => this.alerts.push(alert));
     this.services = this.#createServices();
@@ -51,6 +50,15 @@ export class HostedPair {
     vi.stubEnv("NODE_EXTRA_CA_CERTS", certificate);
     setDefaultCACertificates([...getCACertificates(), readFileSync(certificate, "utf8")]);
     return new HostedPair(outside);
+  }
+
+  signIn(): void {
+    this.fixture.services.userData.set("tarnwell-api", this.outside.olderHosting.credentials);
+  }
+
+  /** As soon as a site shows that it is pushed or pulled. */
+  signOutSoon(): void {
+    this.fixture.messages.once("updateSiteStatus", () => this.services.tarnwellAPI.flushCredentials());
   }
 
   /** A running site with WordPress. */

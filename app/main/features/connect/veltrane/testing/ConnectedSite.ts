@@ -5,10 +5,10 @@ import { issueStoredTokens } from "../../../../../../test/support/issueStoredTok
 import { type Outside, startStandIns } from "../../../../../../test/standIns/startStandIns.ts";
 import { moveEndpoints } from "../../../../../shared/constants/endpoints.ts";
 import type { Site } from "../../../../../shared/models/Site.ts";
-import type { ConnectArgs } from "../../../../../shared/types/ConnectArgs.ts";
 import type { SiteBanner } from "../../../../../shared/types/SiteBanner.ts";
 import { SiteChanges } from "../../../../sites/undo/SiteChanges.ts";
 import { SiteFixture } from "../../../../sites/siteProvisioner/testing/SiteFixture.ts";
+import type { InstallArgs } from "../findInstall.ts";
 
 const installName = "harbourbakery";
 
@@ -19,7 +19,7 @@ export class ConnectedSite {
   readonly site: Site;
   readonly banners: SiteBanner[] = [];
   readonly labels: string[] = [];
-  readonly connectArgs: ConnectArgs;
+  readonly connectArgs: InstallArgs;
   readonly remotePath: string;
   readonly databasePath: string;
 

@@ -1,0 +1,91 @@
+import { Transform } from "node:stream";
+import { rewriteFile } from "../../../../node/files/replaceInFile.ts";
+import { createPattern } from "../../../sites/addresses/addressForms.ts";
+
+type Change = (text: string) => string;
+
+/**
+ * Of what PHP has serialized, as a dump writes it: with a backslash before each quote. Before each text stands its length.
+ */
+const serializedPiece = /[aO]:\d+:(?:\\"[^"]*":\d+:)?\{|\}|N;|[bidrR]:[^;{}"]*;|E:\d+:\\"[^"]*";|s:(\d+):\\"/y;
+
+/**
+ * Gives the new host to all addresses in a dump that have one of the others. Each row has to have a statement of its own, and
+ * of hosts that begin alike, the longest has to come first.
+ */
+export async function moveHosts(dump: string, hosts: string[], newHost: string): Promise<void> {
+  const oldHosts = hosts.filter((host) => host !== newHost);
+  if (oldHosts.length === 0) return;
+  // The texts of page builders have a backslash before each slash.
+  const pattern = new RegExp(String.raw`(?<=//|\\\\/\\\\/)(?:${hosts.map(createPattern).join("|")})`, "g");
+  const changeValue: Change = (value) => changeSerialized(value, (text) => text.replace(pattern, newHost));
+  const changeLine: Change = (line) =>
+    line.startsWith("INSERT INTO") && oldHosts.some((host) => line.includes(host))
+      ? changeRow(line, changeValue)
+      : line;
+  await rewriteFile(dump, [changeLines(changeLine)]);
+}
+
+/** All other bytes stay as they are, whatever their encoding. */
+function changeLines(change: Change): Transform {
+  let pieces: string[] = [];
+  const changeAll = () => Buffer.from(pieces.join("").split("\n").map(change).join("\n"), "latin1");
+  return new Transform({
+    transform(chunk: Buffer, _encoding, callback) {
+      const end = chunk.lastIndexOf("\n") + 1;
+      pieces.push(chunk.toString("latin1", 0, end || chunk.length));
+      if (end === 0) return callback();
+      const lines = changeAll();
+      pieces = [chunk.toString("latin1", end)];
+      callback(null, lines);
+    },
+    flush(callback) {
+      callback(null, changeAll());
+    },
+  });
+}
+
+/** The values stay as the dump writes them, since neither hosts nor numbers need a backslash. */
+function changeRow(row: string, change: Change): string {
+  let changed = "";
+  let start = 0;
+  let isValue = false;
+  // The names of the table and its columns come first.
+  for (let position = row.indexOf(" VALUES ("); position < row.length; position += measure(row, position)) {
+    if (row[position] !== "'") continue;
+    const part = row.slice(start, position);
+    changed += `${isValue ? change(part) : part}'`;
+    start = position + 1;
+    isValue = !isValue;
+  }
+  return changed + row.slice(start);
+}
+
+/** The texts in what PHP has serialized may have become longer or shorter. What can't be read stays as it is. */
+function changeSerialized(value: string, change: Change): string {
+  const plain = change(value);
+  if (plain === value || !/^[aOs]:\d+:/.test(value)) return plain;
+  let changed = "";
+  let position = 0;
+  while (position < value.length) {
+    serializedPiece.lastIndex = position;
+    const [piece, length] = serializedPiece.exec(value) ?? [];
+    if (!piece) return value;
+    position += piece.length;
+    if (length === undefined) {
+      changed += piece;
+      continue;
+    }
+    const start = position;
+    for (let left = Number(length); left > 0 && position < value.length; left--) position += measure(value, position);
+    if (!value.startsWith(String.raw`\";`, position)) return value;
+    const text = value.slice(start, position);
+    const changedText = changeSerialized(text, change);
+    changed += String.raw`s:${Number(length) + changedText.length - text.length}:\"${changedText}\";`;
+    position += 3;
+  }
+  return changed;
+}
+
+/** How long the dump writes the character at this position. */
+const measure = (text: string, position: number) => (text[position] === "\\" ? 2 : 1);
