@@ -21,11 +21,17 @@ if ( isset( $_SERVER['REMOTE_PORT'] ) && orvel_is_for_members() && orvel_is_some
 }
 
 // As long as a site has no database, whoever opens it first could install WordPress and become its administrator.
-if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
+if ( 'cli' !== PHP_SAPI && ( orvel_is_unfinished() || orvel_is_reading_dump() ) ) {
 	http_response_code( 503 );
 	header( 'Content-Type: text/plain; charset=utf-8' );
 	header( 'Retry-After: 2' );
 	exit( 'This site is not ready yet.' );
+}
+
+// The application works on such sites by WP-CLI, but never while a dump is read in. Windows and cron jobs may try.
+if ( 'cli' === PHP_SAPI && orvel_is_reading_dump() ) {
+	fwrite( STDERR, "This site is not ready yet.\n" );
+	exit( 1 );
 }
 
 // The same goes for one that has WordPress but no content yet. People may install it, but no other page in their browser may
@@ -294,6 +300,15 @@ function orvel_is_unfinished() {
 		}
 	}
 	return false;
+}
+
+/**
+ * What a dump brings can work as the administrator of the database until all of it is there and has been restricted. The
+ * import signs in by this file, and deletes it afterwards.
+ */
+function orvel_is_reading_dump() {
+	$settings = orvel_get_run_folder() . '/conf';
+	return is_file( "$settings/mariadb/import.cnf" ) || is_file( "$settings/mysql/import.cnf" );
 }
 
 function orvel_is_installer() {
