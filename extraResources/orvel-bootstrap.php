@@ -96,6 +96,12 @@ if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 	);
 }
 
+// Firewalls have PHP run a file of their own first. Here it comes second, and can't open what is closed.
+$orvel_next_file = orvel_find_own_file();
+if ( $orvel_next_file ) {
+	include $orvel_next_file;
+}
+
 /**
  * Prevents DNS rebinding, where a page from elsewhere points its own domain to this machine. The browser then names the
  * site's port too, unlike for visitors of the router or a live link. IP addresses and localhost are safe.
@@ -309,6 +315,24 @@ function orvel_is_unfinished() {
 function orvel_is_reading_dump() {
 	$settings = orvel_get_run_folder() . '/conf';
 	return is_file( "$settings/mariadb/import.cnf" ) || is_file( "$settings/mysql/import.cnf" );
+}
+
+/**
+ * The file that the site itself has PHP run before every script. On another server it may have been elsewhere. Like PHP, this
+ * looks in the folder of the script first, and in the site's own at last.
+ */
+function orvel_find_own_file() {
+	if ( 'fpm-fcgi' !== PHP_SAPI ) {
+		return false;
+	}
+	$root = rtrim( $_SERVER['DOCUMENT_ROOT'], '/' );
+	for ( $folder = dirname( $_SERVER['SCRIPT_FILENAME'] ); 0 === strpos( "$folder/", "$root/" ); $folder = dirname( $folder ) ) {
+		$settings = is_file( "$folder/.user.ini" ) ? @parse_ini_file( "$folder/.user.ini" ) : array();
+		if ( isset( $settings['auto_prepend_file'] ) ) {
+			return stream_resolve_include_path( $settings['auto_prepend_file'] );
+		}
+	}
+	return false;
 }
 
 function orvel_is_installer() {

@@ -22,7 +22,8 @@ let database: Awaited<ReturnType<typeof reachDatabase>>;
 beforeAll(async () => {
   orvel = await Orvel.start();
   await orvel.nextWindow();
-  const site = await createSite(orvel, "shop", { "index.php": page });
+  const firewall = { ".user.ini": "auto_prepend_file = 'firewall.php'", "firewall.php": "<?php echo 'Watched';" };
+  const site = await createSite(orvel, "shop", { "index.php": page, ...firewall });
   await askOrvel(orvel, `mutation { startSite(id: "shop") { id } }`);
   database = await reachDatabase(orvel, site);
 });
@@ -170,13 +171,14 @@ test("until a dump is read in and restricted, nobody gets into the site", async 
   expect(await visit()).toEqual([closed, closed, closed]);
   await importing;
   const denied = expect.stringContaining("Access denied");
-  expect(await visit()).toEqual([denied, denied, denied]);
+  const watched = expect.stringMatching(/Watched[^]*Access denied/);
+  expect(await visit()).toEqual([watched, watched, denied]);
 
   // What a crash leaves in the middle of an import.
   await writeFile(join(database.service.configPath, "import.cnf"), "");
   await database.query("ALTER FUNCTION bake SQL SECURITY INVOKER");
   expect(await visit()).toEqual([closed, closed, closed]);
   await askOrvel(orvel, `mutation { restartSite(id: "shop") { id } }`);
-  expect(await visit()).toEqual([denied, denied, denied]);
+  expect(await visit()).toEqual([watched, watched, denied]);
   await database.query("DROP VIEW wp_options");
 });
