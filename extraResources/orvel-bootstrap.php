@@ -21,11 +21,17 @@ if ( isset( $_SERVER['REMOTE_PORT'] ) && orvel_is_for_members() && orvel_is_some
 }
 
 // As long as a site has no database, whoever opens it first could install WordPress and become its administrator.
-if ( isset( $_SERVER['HTTP_HOST'] ) && orvel_is_unfinished() ) {
+if ( 'cli' !== PHP_SAPI && ( orvel_is_unfinished() || orvel_is_reading_dump() ) ) {
 	http_response_code( 503 );
 	header( 'Content-Type: text/plain; charset=utf-8' );
 	header( 'Retry-After: 2' );
 	exit( 'This site is not ready yet.' );
+}
+
+// The application works on such sites by WP-CLI, but never while a dump is read in. Windows and cron jobs may try.
+if ( 'cli' === PHP_SAPI && orvel_is_reading_dump() ) {
+	fwrite( STDERR, "This site is not ready yet.\n" );
+	exit( 1 );
 }
 
 // The same goes for one that has WordPress but no content yet. People may install it, but no other page in their browser may
@@ -88,6 +94,12 @@ if ( isset( $_GET['orvelwp_auto_login'] ) ) {
 		'function'      => 'orvel_log_in',
 		'accepted_args' => 0,
 	);
+}
+
+// Firewalls have PHP run a file of their own first. Here it comes second, and can't open what is closed.
+$orvel_next_file = orvel_find_own_file();
+if ( $orvel_next_file ) {
+	include $orvel_next_file;
 }
 
 /**
@@ -291,6 +303,33 @@ function orvel_is_unfinished() {
 		$id    = basename( $run_folder );
 		if ( isset( $sites[ $id ] ) && empty( $sites[ $id ]['isDone'] ) ) {
 			return true;
+		}
+	}
+	return false;
+}
+
+/**
+ * What a dump brings can work as the administrator of the database until all of it is there and has been restricted. The
+ * import signs in by this file, and deletes it afterwards.
+ */
+function orvel_is_reading_dump() {
+	$settings = orvel_get_run_folder() . '/conf';
+	return is_file( "$settings/mariadb/import.cnf" ) || is_file( "$settings/mysql/import.cnf" );
+}
+
+/**
+ * The file that the site itself has PHP run before every script. On another server it may have been elsewhere. Like PHP, this
+ * looks in the folder of the script first, and in the site's own at last.
+ */
+function orvel_find_own_file() {
+	if ( 'fpm-fcgi' !== PHP_SAPI ) {
+		return false;
+	}
+	$root = rtrim( $_SERVER['DOCUMENT_ROOT'], '/' );
+	for ( $folder = dirname( $_SERVER['SCRIPT_FILENAME'] ); 0 === strpos( "$folder/", "$root/" ); $folder = dirname( $folder ) ) {
+		$settings = is_file( "$folder/.user.ini" ) ? @parse_ini_file( "$folder/.user.ini" ) : array();
+		if ( isset( $settings['auto_prepend_file'] ) ) {
+			return stream_resolve_include_path( $settings['auto_prepend_file'] );
 		}
 	}
 	return false;

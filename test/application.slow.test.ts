@@ -113,9 +113,36 @@ test("a damaged record is kept aside and reported, and the application opens", a
     .poll(() => orvel.acts())
     .toContainEqual({
       act: "errorBox",
-      args: ["Some settings could not be read", expect.stringContaining("sites.json.damaged-1")],
+      args: ["The list of your sites could not be read", expect.stringContaining("correct sites.json.damaged-1")],
     });
   expect(await readFile(join(orvel.userDataPath, "sites.json.damaged-1"), "utf8")).toContain("Northwind Ba");
+});
+
+test("a record that is damaged while the application runs keeps no window from opening, and is reported once", async () => {
+  await using orvel = await Orvel.start();
+  await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
+  const page = await openPage(orvel);
+  await shown(page);
+  await writeFile(join(orvel.userDataPath, "dismissed-banners.json"), "");
+  for (let load = 0; load < 2; load++) {
+    await page.reload();
+    await shown(page);
+  }
+  expect((await orvel.acts()).filter(({ act }) => act === "errorBox")).toEqual([
+    {
+      act: "errorBox",
+      args: ["Some settings could not be read", expect.stringContaining("dismissed-banners.json.damaged-1")],
+    },
+  ]);
+
+  // That of the sites stays in its place, for people to correct.
+  await pretendRunningSite(orvel, page);
+  await page.reload();
+  await page.getByText("Northwind Bakery").first().waitFor();
+  await writeFile(join(orvel.userDataPath, "sites.json"), "{");
+  await page.reload();
+  await page.getByText("could not load sites").waitFor();
+  await page.getByText("Stop all").waitFor();
 });
 
 test("a start that fails says why", async () => {

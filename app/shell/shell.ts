@@ -223,6 +223,8 @@ export interface ShellDesktop {
   openPath(path: string): Promise<void>;
   showItemInFolder(path: string): void;
   trashItem(path: string): Promise<void>;
+  /** On macOS, the folder in the Dock that has this new file asks for attention. Elsewhere nothing happens. */
+  announceDownload(path: string): Promise<void>;
 }
 
 /** Encrypts with a key from the system's secret store, or else from a file that only its owner can read. */

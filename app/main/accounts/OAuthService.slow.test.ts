@@ -173,6 +173,8 @@ test("who signs out does so in the browser too, unless nobody was signed in", as
   const identity = new VelOAuthService(services);
   await identity.authenticate();
   expect(lastVisit.page).toContain("Success! Your Veltrane account is connected to Orvel");
+  // Neither the code nor the state is left in the browser's address bar.
+  expect(lastVisit.address).toMatch(/^http:\/\/localhost:\d+\/successPage$/);
   openBrowser = vi.fn<typeof openBrowser>();
   identity.signOut();
   identity.signOut();

@@ -80,6 +80,17 @@ export function openToWindows({
   workspaceCache,
 }: Collaborators): void {
   const { platform, arch } = process;
+  const readSites = () => ({ sites: SiteData.getSites(), sidebar: sitesOrganization.describeSidebar() });
+  let lastSites: ReturnType<typeof readSites> | undefined;
+  /** While the list of sites is damaged, windows still open. There people read that, and can stop their sites. */
+  const describeSites = () => {
+    try {
+      lastSites = readSites();
+    } catch (error) {
+      if (!lastSites) throw error;
+    }
+    return lastSites;
+  };
   desktopShell.windows.describePages((window) => ({
     documentClass: themeCop.currentTheme.bodyClass,
     context: {
@@ -101,8 +112,7 @@ export function openToWindows({
       appState: appState.getState(),
       latestRelease: updater.latestRelease,
       dismissedBanners: UserData.get<readonly string[]>("dismissed-banners", []),
-      sites: window === globalThis.mainWindow ? SiteData.getSites() : {},
-      sidebar: window === globalThis.mainWindow ? sitesOrganization.describeSidebar() : null,
+      ...(window === globalThis.mainWindow ? describeSites() : { sites: {}, sidebar: null }),
       hubUser: workspaceCache.getProfiles("hub")?.[0] ?? null,
     } satisfies PageContext,
   }));

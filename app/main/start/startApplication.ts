@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { chmodSync } from "node:fs";
-import { basename, delimiter, join } from "node:path";
+import { delimiter, join } from "node:path";
 import { readSettings } from "../../shared/constants/settings.ts";
 import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
 import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
@@ -13,6 +13,7 @@ import { orvelLogger } from "../../node/orvelLogger.ts";
 import { endServicesAtQuit, waitForStrayProcesses } from "../sites/siteProcesses/strayProcesses/strayProcesses.ts";
 import { setAsideDamagedRecords } from "../platform/app/repairRecords.ts";
 import { identifyDevice } from "../platform/analytics/identifyDevice.ts";
+import { tellDamagedRecords } from "./tellDamagedRecords.ts";
 import { trackAppOpen } from "./trackAppOpen.ts";
 import { UserData } from "../platform/app/UserData.ts";
 import { captureException } from "../platform/errorReporting/errorReportingClient.ts";
@@ -57,6 +58,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   closeSettingsToOthers();
   UserData.secrets = desktopShell.secrets;
   const damagedRecords = setAsideDamagedRecords();
+  UserData.onSetAside = (path) => tellDamagedRecords(desktopShell, [path]);
   processContext.machineInfo = loadMachineInfo();
   setProfileJunction(openProfileJunction());
   configureRuntimeOptions();
@@ -185,7 +187,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   phases.done("window");
   void container.get("graphql").start();
   logger.info(`Started in ${phases.toString()}`);
-  reportDamagedRecords(desktopShell, damagedRecords);
+  tellDamagedRecords(desktopShell, damagedRecords);
   void container.get("capiPolling").tellLeftovers();
 }
 
@@ -262,13 +264,4 @@ function rememberVersion(): void {
   if (!machineInfo || machineInfo.version === orvelVersion) return;
   machineInfo.version = orvelVersion;
   saveMachineInfo(machineInfo);
-}
-
-function reportDamagedRecords(desktopShell: DesktopShell, keptPaths: string[]): void {
-  if (keptPaths.length === 0) return;
-  logger.error("Damaged records were set aside.", { files: keptPaths.map((path) => basename(path)) });
-  desktopShell.dialogs.showErrorBox(
-    "Some settings could not be read",
-    `Orvel has started without them. The damaged files are kept in its settings folder as:\n\n${keptPaths.map((path) => basename(path)).join("\n")}`,
-  );
 }

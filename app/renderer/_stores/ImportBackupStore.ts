@@ -1,6 +1,6 @@
 import { action, computed, makeObservable, observableRef } from "mobx";
 import { MultiSite } from "../../shared/constants/siteRecords.ts";
-import { formatSiteNicename } from "../../shared/helpers/formatSiteNicename.ts";
+import { proposeSiteNicename } from "../../shared/helpers/proposeSiteNicename.ts";
 import { joinPaths } from "../../shared/helpers/joinPaths.ts";
 import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { processContext } from "../../shared/processContext.ts";
@@ -8,6 +8,7 @@ import type { NewSiteInfo } from "../../shared/types/AddSiteRequest.ts";
 import type { BackupMetadata } from "../../shared/types/BackupMetadata.ts";
 import type { ImportSiteSettings } from "../../shared/types/ImportSiteSettings.ts";
 import { pageContext } from "../_helpers/pageContext.ts";
+import { SiteData } from "../_helpers/SiteData.ts";
 
 /** Where the user has found the backup. */
 export type BackupSource = "connect_tab" | "create_site_flow" | "site_backups_tab";
@@ -80,13 +81,14 @@ function describeSite({
   multiSite,
   paths,
 }: Partial<BackupMetadata>): NewSiteInfo {
-  const { sitesPath } = pageContext.newSiteDefaults;
+  const { sitesPath, tld } = pageContext.newSiteDefaults;
+  const niceName = proposeSiteNicename(siteName, tld, SiteData.getSites());
   const network = [MultiSite.Subdir, MultiSite.Subdomain].find((mode) => multiSite?.enabled && multiSite.mode === mode);
   return {
     ...VuzererorServiceSharedUtils.getNewSiteValuesFromService(services),
     siteName,
     siteDomain,
-    sitePath: isOwnPath(paths?.site) ? paths!.site : joinPaths(sitesPath, formatSiteNicename(siteName)),
+    sitePath: isOwnPath(paths?.site) ? paths!.site : joinPaths(sitesPath, niceName),
     multiSite: network ?? MultiSite.No,
   };
 }

@@ -7,6 +7,12 @@ import { hideAddress } from "./hideAddress.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 import { moveToTrash } from "./trash.ts";
 
+/** The Dock listens for this notice of browsers. */
+const downloadNotice = `function run([path]) {
+  ObjC.import("Foundation");
+  $.NSDistributedNotificationCenter.defaultCenter.postNotificationNameObject("com.apple.DownloadFileFinished", path);
+}`;
+
 export class Desktop implements ShellDesktop {
   readonly #shellLog: ShellLog;
 
@@ -43,6 +49,11 @@ export class Desktop implements ShellDesktop {
 
   async trashItem(path: string): Promise<void> {
     await this.#shellLog.perform("trashItem", [path], () => moveToTrash(resolve(path)));
+  }
+
+  async announceDownload(path: string): Promise<void> {
+    if (process.platform !== "darwin") return;
+    await runProgram("osascript", ["-l", "JavaScript", "-e", downloadNotice, resolve(path)]);
   }
 }
 

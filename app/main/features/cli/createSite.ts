@@ -26,9 +26,9 @@ export async function createSite(
 ): Promise<CliNewSite> {
   const siteName = argument?.trim();
   if (!siteName) throw new Error("A site name is required.");
+  if (!/[\p{L}\p{N}]/u.test(siteName)) throw new Error("The site name must contain at least one letter or number.");
   const defaults = readSettings(userData, "new-site-defaults");
   const niceName = proposeSiteNicename(siteName, defaults.tld, siteData.getSites());
-  if (!niceName) throw new Error("The site name must contain at least one letter or number.");
 
   const sitePath = joinPaths(defaults.sitesPath, niceName);
   // An earlier attempt, cut short by a crash, may have left the same folder.

@@ -188,7 +188,7 @@ test("a link that can't open leaves nothing in the site, and people hear why", a
   outside.hub.signIn.accessTokens.clear();
   expect(await links.start(site)).toBeNull();
   await expect.poll(() => existsSync(helper)).toBe(false);
-  expect(fixture.errors).toEqual(["Uh-oh! Could not start Live Link. Unauthenticated."]);
+  expect(fixture.errors).toEqual(["Uh-oh! Could not start Live Link. shop: Unauthenticated."]);
 
   fixture.running.clear();
   expect(await links.start(site)).toBeNull();
@@ -228,12 +228,17 @@ test("visitors get cookies for the public address, also when the site names its 
   expect(headers["set-cookie"]).toEqual(["cart=1; path=/", "theme=domain=x"]);
 });
 
-test("a link ends when the site's server is gone", async () => {
-  const ports = { HTTP: [9] };
-  fixture.services.siteData.updateSite("shop", { services: { nginx: { version: "1", role: "http", ports } } });
-  visit((await links.start(site))!);
+test("links end when the servers of their sites are gone, and people hear of all of them at once", async () => {
+  const services = { nginx: { version: "1", role: "http" as const, ports: { HTTP: [9] } } };
+  fixture.services.siteData.updateSite("shop", { services });
+  const bakery = fixture.addSite("bakery", { services });
+  fixture.running.add("bakery");
+  for (const link of await Promise.all([links.start(site), links.start(bakery)])) visit(link!);
   await expect.poll(() => links.getProcesses()).toEqual({});
-  expect(fixture.errors).toEqual([expect.stringContaining("Double-check that the Orvel site is running")]);
+  await expect.poll(() => fixture.errors, { timeout: 3000 }).not.toEqual([]);
+  expect(fixture.errors).toEqual([
+    expect.stringMatching(/(shop, bakery|bakery, shop): Double-check that the Orvel site is running/),
+  ]);
   expect(existsSync(helper)).toBe(false);
 });
 

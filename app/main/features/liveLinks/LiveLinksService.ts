@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { describeReason } from "../../../node/describeReason.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -26,6 +27,12 @@ type Collaborators = Pick<
   liveLinksMuPlugin: LiveLinksMuPluginService;
 };
 
+interface LinkEnd {
+  /** Of the site. */
+  name: string;
+  error: unknown;
+}
+
 const typeDefs = gql`
   type SiteLiveLinkSettings {
     subdomain: String
@@ -46,6 +53,8 @@ const typeDefs = gql`
   }
 `;
 
+/** Links that lose the same relay give up at nearly the same time. */
+const gatheringMs = 1000;
 const longestClosingMs = 30_000;
 const betweenLooksMs = 250;
 
@@ -56,6 +65,8 @@ export class LiveLinksService {
   /** By the ids of their sites. */
   readonly #links = new Map<string, LiveLink>();
   readonly #quitting = new AbortController();
+  /** The ends of links that were open, of which people don't know yet. */
+  readonly #ends: LinkEnd[] = [];
   #leftoversRemoved: Promise<void> | undefined;
 
   constructor(services: Collaborators) {
@@ -155,7 +166,7 @@ export class LiveLinksService {
   }
 
   #begin(site: Site, earlier: LiveLink | undefined): LiveLink {
-    const { errorHandler, liveLinksMuPlugin } = this.#services;
+    const { liveLinksMuPlugin } = this.#services;
     const link = new LiveLink(
       {
         connect: (signal) => this.#connect(site.id, signal),
@@ -166,12 +177,31 @@ export class LiveLinksService {
           this.#tellWindows();
         },
         onChange: () => this.#tellWindows(),
-        tell: (error) => errorHandler.tell({ title: "Uh-oh! Could not start Live Link.", error }),
+        tell: (error) => {
+          const end = { name: site.name, error };
+          if (link.state) this.#gatherEnd(end);
+          else this.#tellEnds([end]);
+        },
       },
       earlier,
     );
     this.#links.set(site.id, link);
     return link;
+  }
+
+  #gatherEnd(end: LinkEnd): void {
+    this.#ends.push(end);
+    if (this.#ends.length === 1) setTimeout(() => this.#tellEnds(this.#ends.splice(0)), gatheringMs).unref();
+  }
+
+  #tellEnds(ends: LinkEnd[]): void {
+    const byReason = Map.groupBy(ends, ({ error }) => describeReason(error));
+    const reasons = Array.from(byReason, ([reason, links]) => `${links.map(({ name }) => name).join(", ")}: ${reason}`);
+    this.#services.errorHandler.tell({
+      title: "Uh-oh! Could not start Live Link.",
+      text: reasons.join("\n\n"),
+      error: ends[0]!.error,
+    });
   }
 
   async #connect(siteId: string, signal: AbortSignal): Promise<Connection> {

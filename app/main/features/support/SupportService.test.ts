@@ -14,6 +14,7 @@ let folder: string;
 let downloads: string;
 let service: SupportService;
 const openPath = vi.fn<(path: string) => Promise<void>>();
+const announceDownload = vi.fn<(path: string) => Promise<void>>(async () => {});
 
 beforeEach(() => {
   openPath.mockReset();
@@ -29,7 +30,7 @@ beforeEach(() => {
   const state = { loadedAddons: [{ name: "notes" }, { name: "maps" }], addons: [{ name: "notes", version: "1.2.0" }] };
   service = new SupportService({
     appState: { getState: () => state },
-    desktopShell: { app: { getPath: () => downloads }, desktop: { openPath } },
+    desktopShell: { app: { getPath: () => downloads }, desktop: { announceDownload, openPath } },
     orvelLogger: getLogger({}),
     vuzererorServices: { getRegisteredServices: () => ({}) },
   } as unknown as Services);
@@ -52,6 +53,7 @@ test.skipIf(process.platform === "darwin")("all logs and a description are packe
   await Promise.all([service.downloadLogs(), service.downloadLogs()]);
   expect(readdirSync(downloads).sort()).toEqual(["orvel-logs.zip", "orvel-logs1.zip"]);
   expect(openPath).toHaveBeenCalledWith(downloads);
+  expect(announceDownload).toHaveBeenCalledWith(join(downloads, "orvel-logs1.zip"));
   for (const archive of ["orvel-logs.zip", "orvel-logs1.zip"]) {
     const logs = unpack(archive);
     expect(readdirSync(logs).sort()).toEqual([

@@ -25,8 +25,11 @@ export class SupportService {
     try {
       // Rarely needed, so it is not loaded at start-up.
       const { packLogs } = await import("./packLogs.ts");
-      await packLogs(this.#services, downloads);
+      const archive = await packLogs(this.#services, downloads);
       this.#logger.info("Successfully packed logs");
+      await desktop
+        .announceDownload(archive)
+        .catch((error: unknown) => this.#logger.warn("The Dock can't ask for attention.", { error }));
       if (!isUiAutomationMode()) await desktop.openPath(downloads);
     } catch (error) {
       this.#logger.error("Error downloading logs", { error });

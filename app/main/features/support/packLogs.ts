@@ -14,14 +14,16 @@ import { redactSecrets } from "./redactSecrets.ts";
 
 type Collaborators = Pick<SitesFloor, "appState" | "vuzererorServices">;
 
-/** Puts `orvel-logs.zip` into the folder, with a number in its name if there is one already. */
-export async function packLogs(services: Collaborators, downloads: string): Promise<void> {
+/** Puts `orvel-logs.zip` into the folder, with a number in its name if there is one already. Returns its path. */
+export async function packLogs(services: Collaborators, downloads: string): Promise<string> {
   const folder = await mkdtemp(join(os.tmpdir(), "orvel-"));
   try {
     await collectLogs(folder);
     await writeFile(join(folder, "orvel-details.json"), JSON.stringify({ details: await describe(services) }));
     await mkdir(downloads, { recursive: true });
-    await pack(folder, join(downloads, getAppendedFileName({ baseDir: downloads, file: "orvel-logs.zip" })));
+    const archive = join(downloads, getAppendedFileName({ baseDir: downloads, file: "orvel-logs.zip" }));
+    await pack(folder, archive);
+    return archive;
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

@@ -6,7 +6,7 @@ import { orvelLogger } from "../../../node/orvelLogger.ts";
 import { captureException } from "../errorReporting/errorReportingClient.ts";
 import { KeyedLock } from "../../../node/KeyedLock.ts";
 import { replaceFile } from "../../../node/files/replaceFile.ts";
-import { keepDamagedRecord } from "./repairRecords.ts";
+import { keepDamagedRecord, repairRecord } from "./repairRecords.ts";
 import { getEarlierVersion, replaceRecord } from "./replaceRecord.ts";
 
 interface GetOptions<Value> {
@@ -47,6 +47,9 @@ export class UserData {
   /** Set at start-up. Workers don't have it, so they get the defaults for encrypted records. */
   static secrets: ShellSecrets | null = null;
 
+  /** Set at start-up. Gets the new path of a record that was found damaged since then, and set aside. */
+  static onSetAside: ((keptPath: string) => void) | null = null;
+
   static readonly lock = new KeyedLock();
 
   /** Add-ons name records after their package, so one scope is allowed: `@scope/name`. */
@@ -55,7 +58,7 @@ export class UserData {
     return join(processContext.shellPaths!.userDataPath, `${name}.json`);
   }
 
-  /** Throws if the file is not valid JSON. */
+  /** Of a file that is not valid JSON, people are told, and the defaults count. Workers and the list of sites fail instead. */
   static get<Value>(options: GetOptions<Value> & { defaults: Value }): Value;
   static get<Value = unknown>(options: GetOptions<Value>): Value | undefined;
   static get<Value>(
@@ -78,7 +81,7 @@ export class UserData {
         ? { name: nameOrOptions, defaults, includeCreatedTime, persistDefaults, persistDefaultsEncrypted }
         : nameOrOptions;
     const path = UserData.getPath(options.name);
-    const stored = readJson(path);
+    const stored = readStored(options.name);
     if (stored === undefined) {
       const encrypted = Boolean(options.persistDefaultsEncrypted);
       if (options.defaults && (encrypted || options.persistDefaults)) {
@@ -132,7 +135,7 @@ export class UserData {
   static withDataLock<Value>(name: string, modify: (data: Value) => Value | Promise<Value>): Promise<Value> {
     return UserData.lock.run(name, async () => {
       logger.debug(`Acquired lock for ${name}`);
-      const stored = readJson(UserData.getPath(name));
+      const stored = readStored(name);
       if (isEncrypted(stored)) throw new Error(`The record ${name} is encrypted and can't be changed under a lock.`);
       const changing = modify((stored || {}) as Value);
       // Only await real promises. During an `await`, code without the lock could write, and this write would undo it.
@@ -163,6 +166,21 @@ export class UserData {
       current = next && typeof next === "object" ? (next as JsonObject) : (current[name] = {});
     }
     current[last] = value;
+  }
+}
+
+/** Returns undefined if there is no such record, or none any more. */
+function readStored(name: string): unknown {
+  const path = UserData.getPath(name);
+  try {
+    return readJson(path);
+  } catch (error) {
+    // People write into the list of their sites, and want to correct a slip.
+    if (!(error instanceof SyntaxError) || name === "sites" || !UserData.onSetAside) throw error;
+    const keptPath = repairRecord(path);
+    unreadPaths.delete(path);
+    if (keptPath) UserData.onSetAside(keptPath);
+    return readJson(path);
   }
 }
 

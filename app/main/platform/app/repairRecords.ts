@@ -12,9 +12,14 @@ import { getEarlierVersion } from "./replaceRecord.ts";
 export function setAsideDamagedRecords(): string[] {
   const files = recordFiles(processContext.shellPaths!.userDataPath);
   const damaged = files.filter((path) => path.endsWith(".json") && isDamaged(path));
-  const lost = damaged.filter((path) => !restoreEarlierVersion(path));
+  const keptPaths = damaged.flatMap((path) => repairRecord(path) ?? []);
   for (const path of files) if (/\.json\.(\d+\.tmp|earlier)$/.test(path)) rmSync(path, { force: true });
-  return lost.map((path) => setAside(path));
+  return keptPaths;
+}
+
+/** Of a damaged record. Returns its new path, or nothing if an earlier version has taken its place. */
+export function repairRecord(path: string): string | undefined {
+  return restoreEarlierVersion(path) ? undefined : setAside(path);
 }
 
 /** After a power failure, the earlier version of an important record may be the last whole one. */

@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { finished } from "node:stream/promises";
+import { setTimeout as delay } from "node:timers/promises";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { isSameSecret } from "../../../node/isSameSecret.ts";
 import { createServer } from "../../../node/nodeHttp.ts";
@@ -8,6 +9,10 @@ import { OAuthError } from "./OAuthError.ts";
 
 /** Shows in the browser what has become of the sign-in. */
 type Answer = (response: ServerResponse) => void;
+
+const successPath = "/successPage";
+/** A browser that is still there comes much sooner. */
+const longestRedirectMs = 5000;
 
 export class NoFreePortError extends Error {
   override readonly name = "NoFreePortError";
@@ -24,6 +29,8 @@ export class OAuthLoopbackServer implements AsyncDisposable {
   readonly #servers: Server[];
   readonly #answer = Promise.withResolvers<Answer>();
   readonly #answered: Promise<void>[] = [];
+  readonly #successShown = Promise.withResolvers<void>();
+  #showSuccess: Answer | undefined;
 
   private constructor(redirectUri: string, servers: Server[]) {
     this.redirectUri = redirectUri;
@@ -54,7 +61,16 @@ export class OAuthLoopbackServer implements AsyncDisposable {
     this.#answer.resolve(answer);
   }
 
+  /** The browser gets this answer on another page, so that neither code nor state stays in its address bar. */
+  answerSuccess(answer: Answer): void {
+    this.#showSuccess = answer;
+    this.answer((response) => response.writeHead(303, { Location: successPath }).end());
+  }
+
   async [Symbol.asyncDispose](): Promise<void> {
+    if (this.#showSuccess) {
+      await Promise.race([this.#successShown.promise, delay(longestRedirectMs, undefined, { ref: false })]);
+    }
     for (const server of this.#servers) server.close();
     await Promise.all(this.#answered);
     // Browsers keep connections open, also some that they have not used yet.
@@ -69,6 +85,11 @@ export class OAuthLoopbackServer implements AsyncDisposable {
     const { promise, resolve } = Promise.withResolvers<URLSearchParams>();
     const receive = ({ url = "" }: IncomingMessage, response: ServerResponse): void => {
       const address = URL.parse(url, this.redirectUri);
+      if (this.#showSuccess && address?.pathname === successPath) {
+        response.once("close", () => this.#successShown.resolve());
+        this.#showSuccess(response);
+        return;
+      }
       if (address?.pathname !== new URL(this.redirectUri).pathname) {
         response.writeHead(404, { "Content-Type": "text/html" }).end("<h1>Not Found</h1>");
         return;

@@ -33,9 +33,7 @@ export function showResultPage(response: ServerResponse, service: string, failur
 export function showReturnPage(response: ServerResponse, service: string, link: string): void {
   const content = `<p>We’re sending you back to Orvel now, which will just take a second. You can close this window once Orvel has refreshed.</p>
   <p>Orvel didn’t launch? <a href="${escapeHtml(link)}">Try again</a></p>`;
-  // The address still has the code of the sign-in.
-  const script = `history.replaceState(null, "", location.pathname);
-  onload = () => setTimeout(() => document.querySelector("a").click(), 1500);`;
+  const script = `onload = () => setTimeout(() => document.querySelector("a").click(), 1500);`;
   sendPage(response, service, `Success! Your ${service} account is connected to Orvel`, content, script);
 }
 

@@ -65,7 +65,7 @@ export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
     );
     const code = await Promise.race([callback, timeout, noBrowser, replacement]).finally(() => waiting.delete(server));
     const result = await accept(await client.exchangeCode(code, secrets));
-    server.answer((response) => answerBrowser(response));
+    server.answerSuccess((response) => answerBrowser(response));
     return result;
   } catch (error) {
     server.answer((response) => answerBrowser(response, error));

@@ -12,7 +12,13 @@ import { holdsContent } from "../../../node/files/holdsContent.ts";
 import { hasIPv6 } from "../../../node/hasIPv6.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
-import { listenAtIPv6, sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
+import {
+  listenAtIPv6,
+  sendMailsToPort,
+  keepAutoPrependFile,
+  setAutoPrependFile,
+  stripRemovedOptions,
+} from "./configPatches.ts";
 import { deepSafePath } from "./deepSafePath.ts";
 import { TemplateError } from "./TemplateError.ts";
 
@@ -109,9 +115,17 @@ export class ConfigTemplatesService {
   injectPhpAutoPrepend(_site: Site, php: VuzererorService): void {
     const { path, text } = readPhpIni(php);
     const bootstrapPath = join(getSafePath(processContext.shellPaths!.resourcesPath), "orvel-bootstrap.php");
-    const changed = setAutoPrependFile(text, bootstrapPath.replaceAll(sep, "/"));
-    if (changed) writeFileSync(path, changed);
-    else this.#logger.warn(`Cannot add Orvel's auto_prepend_file as it was already found in "${path}"`);
+    const scriptPath = bootstrapPath.replaceAll(sep, "/");
+    const changed = setAutoPrependFile(text, scriptPath);
+    if (!changed) {
+      this.#logger.warn(`Cannot add Orvel's auto_prepend_file as it was already found in "${path}"`);
+      return;
+    }
+    writeFileSync(path, changed);
+    for (const file of listFiles(php.configPath).filter((name) => name.endsWith(".conf"))) {
+      const pools = join(php.configPath, file);
+      writeFileSync(pools, keepAutoPrependFile(readFileSync(pools, "utf8"), scriptPath));
+    }
   }
 
   async #compileService(site: Site, service: VuzererorService): Promise<void> {

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { listenAtIPv6, sendMailsToPort, setAutoPrependFile, stripRemovedOptions } from "./configPatches.ts";
+import {
+  keepAutoPrependFile,
+  listenAtIPv6,
+  sendMailsToPort,
+  setAutoPrependFile,
+  stripRemovedOptions,
+} from "./configPatches.ts";
 
 const line = `auto_prepend_file="/opt/$& Orvel/bootstrap.php"`;
 
@@ -12,6 +18,13 @@ test.each([
   ["a file of the site's own", "[PHP]\nauto_prepend_file = /site/first.php\n", null],
 ])("PHP runs the application's file first where there is %s", (_case, phpIni, expected) => {
   expect(setAutoPrependFile(phpIni, "/opt/$& Orvel/bootstrap.php")).toBe(expected);
+});
+
+test("no file in a site takes the place of that one", () => {
+  const setting = `php_admin_value[auto_prepend_file] = "/opt/$& Orvel/bootstrap.php"`;
+  expect(keepAutoPrependFile("[global]\r\nx=1\r\n[www]\r\ny=1", "/opt/$& Orvel/bootstrap.php")).toBe(
+    `[global]\r\nx=1\r\n[www]\n${setting}\r\ny=1`,
+  );
 });
 
 test("mails go to the mail catcher's port, and the program that they went to stays on record", () => {

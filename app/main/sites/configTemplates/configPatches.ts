@@ -15,6 +15,12 @@ export function setAutoPrependFile(phpIni: string, path: string): string | null 
   return section.test(phpIni) ? phpIni.replace(section, (header) => `${header}\n${line}`) : `${line}\n${phpIni}`;
 }
 
+/** Keeps that file when a site names one of its own in `.user.ini`, as firewalls do. Takes the settings of PHP's pools. */
+export function keepAutoPrependFile(fpmConf: string, path: string): string {
+  const pool = /^[ \t]*\[(?!global\]).+\].*/gim;
+  return fpmConf.replace(pool, (header) => `${header}\nphp_admin_value[auto_prepend_file] = "${path}"`);
+}
+
 /** On Windows PHP can't hand mails to a program when it runs under Apache, so they go to the mail catcher's port. */
 export function sendMailsToPort(phpIni: string, smtpPort: number | undefined): string {
   const withoutProgram = phpIni.replace(/^[ \t]*sendmail_path[ \t]*=/gm, "; $&");

@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readdirSync, renameSync } from "node:fs";
+import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import type { Services } from "../../start/Services.ts";
@@ -55,6 +55,26 @@ test.each([
   await expect(make()).rejects.toThrow("ENOSPC");
   expect(listRemains()).toEqual(nothing);
 });
+
+test.each([false, true])(
+  "of a new site that fails, only logs fill the disk on: folder was there %s",
+  async (wasThere) => {
+    if (wasThere) fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+    const trash = join(fixture.folder, "trash");
+    mkdirSync(trash);
+    fixture.trashItem = (path) => renameSync(path, join(trash, basename(path)));
+    const fill = async ({ paths }: Site) => {
+      fixture.write({ [join(paths.webRoot, "index.php")]: "", [join(paths.logs, "php/error.log")]: "No space left" });
+      throw new Error("ENOSPC");
+    };
+    await expect(make({ fill })).rejects.toThrow("ENOSPC");
+    const listFiles = (place: string) =>
+      existsSync(place) &&
+      readdirSync(place, { recursive: true, encoding: "utf8" }).filter((path) => path.includes("."));
+    expect(listFiles(trash)).toEqual([wasThere ? "logs/php/error.log" : "shop/logs/php/error.log"]);
+    expect(listFiles(folder)).toEqual(wasThere && ["diary.txt"]);
+  },
+);
 
 test("a site whose servers are coming up when the application quits goes at the next start, with its files", async () => {
   const siteProvisioner = new SiteProvisionerService(services);

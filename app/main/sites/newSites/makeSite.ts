@@ -1,8 +1,11 @@
-import { rm } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { readdir, rm } from "node:fs/promises";
+import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 import { createShortId } from "../../../node/createShortId.ts";
 import { findSite } from "../registry/findSite.ts";
 import { defaultGroupId } from "../registry/organization/siteGroups.ts";
+import { holds } from "../registry/siteFolders.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
@@ -34,7 +37,7 @@ export interface NewSite {
    * notes others by `unfinishedSites`.
    */
   fill: (site: Site, newPlaces: string[]) => Promise<unknown>;
-  /** All of its files are also elsewhere. After a failure they are deleted, since the trash would still fill the disk. */
+  /** All of its files are also elsewhere. After a failure not even its logs go to the trash. */
   isCopy?: boolean;
   /** Whether the main window opens the site's page at once. */
   isShown?: boolean;
@@ -96,10 +99,8 @@ async function remove(services: SiteMakingServices, site: Site, { isCopy, onRemo
   try {
     await siteProcessManager.stop(site, {});
     const newPlaces = await unfinishedSites.putBackOldFiles(site);
-    if (isCopy) {
-      // What resists goes to the trash after all.
-      for (const place of newPlaces) await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
-    }
+    const { logs } = site.paths;
+    await deleteContent(newPlaces, !isCopy && existsSync(logs) ? logs : undefined);
     await deleteSite.removeSite(site, newPlaces);
     await onRemoved?.();
     unfinishedSites.forget(site);
@@ -107,5 +108,17 @@ async function remove(services: SiteMakingServices, site: Site, { isCopy, onRemo
     orvelLogger.error("A new site that could not be finished could not be removed either.", { error });
     siteProgress.show(site.id, undefined);
     sendIPCEvent("updateSiteStatus", site.id, "halted");
+  }
+}
+
+/** In the trash it would still fill the disk. Only the logs are left to go there, and what resists. */
+async function deleteContent(newPlaces: string[], logs?: string): Promise<void> {
+  for (const place of newPlaces) {
+    if (logs && holds(logs, place)) continue;
+    const holdsLogs = logs !== undefined && holds(place, logs);
+    const names = holdsLogs ? (await readdir(place)).filter((name) => join(place, name) !== logs) : [""];
+    for (const name of names) {
+      await rm(join(place, name), { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+    }
   }
 }

@@ -32,7 +32,7 @@ export class SiteDataService {
     this.#records = new SiteRecords(services.userData, this.#logger, (error) =>
       services.errorHandler?.tell({
         title: "Uh-oh! Unable to read the list of sites.",
-        text: `${describeReason(error)}\n\nUntil the file is corrected, Orvel can only stop sites.`,
+        text: `${describeReason(error)}\n\nYour sites are still there, with all their files and databases. Until the file is corrected, Orvel can only stop them.`,
         error,
       }),
     );

@@ -1,11 +1,20 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, writeFile } from "node:fs/promises";
+import { connect } from "node:net";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { findSite } from "../../../../test/support/addSite.ts";
 import { askOrvel } from "../../../../test/support/askOrvel.ts";
 import { createSite } from "../../../../test/support/createSite.ts";
 import { reachDatabase } from "../../../../test/support/reachDatabase.ts";
+import { runInShell } from "../../../../test/support/runInShell.ts";
 import { Orvel } from "../../../../test/support/startOrvel.ts";
+
+/** Reads the site's settings, like every page of WordPress. */
+const page = `<?php
+  $database = new mysqli("localhost", "root", "vkqz", "local");
+  echo "Open: ", $database->query("SELECT * FROM wp_options")->fetch_row()[0];`;
 
 let orvel: Orvel;
 let database: Awaited<ReturnType<typeof reachDatabase>>;
@@ -13,7 +22,8 @@ let database: Awaited<ReturnType<typeof reachDatabase>>;
 beforeAll(async () => {
   orvel = await Orvel.start();
   await orvel.nextWindow();
-  const site = await createSite(orvel, "shop", {});
+  const firewall = { ".user.ini": "auto_prepend_file = 'firewall.php'", "firewall.php": "<?php echo 'Watched';" };
+  const site = await createSite(orvel, "shop", { "index.php": page, ...firewall });
   await askOrvel(orvel, `mutation { startSite(id: "shop") { id } }`);
   database = await reachDatabase(orvel, site);
 });
@@ -135,4 +145,40 @@ test.each([
   await writeFile(`${file}.sql`, "INSERT INTO breads VALUES (1, 'Rye');");
   await expect(importDump(`SELECT 1;\n${command.replace("FILE", file)}\n;`)).rejects.toThrow("ERROR");
   expect([existsSync(file), await listBreads()]).toEqual([false, []]);
+});
+
+test("until a dump is read in and restricted, nobody gets into the site", async () => {
+  const { httpPort, path } = await findSite(orvel, "shop");
+  const ask = async (request: string) => {
+    const socket = connect(httpPort, "127.0.0.1");
+    socket.write(`GET / ${request}\r\n\r\n`);
+    return await text(socket);
+  };
+  const visit = async () => [
+    await ask(`HTTP/1.1\r\nHost: localhost:${httpPort}\r\nConnection: close`),
+    // The browser of a visitor always names a host. Other programs need not.
+    await ask("HTTP/1.0"),
+    // As cron jobs do, and WP-CLI.
+    runInShell({ path }, "php index.php 2>&1 ; true"),
+  ];
+  const log = join(path, "app", "public", "log.php");
+  const importing = importDump(`DELIMITER ;;
+    CREATE FUNCTION bake() RETURNS INT SQL SECURITY INVOKER BEGIN SET GLOBAL general_log_file = '${log}'; RETURN 1; END ;;
+    CREATE SQL SECURITY INVOKER VIEW wp_options AS SELECT bake() ;;
+    DO SLEEP(2) ;;`);
+  await expect.poll(() => database.query("SHOW TABLES LIKE 'wp_options'")).toBe("wp_options");
+  const closed = expect.stringContaining("not ready yet");
+  expect(await visit()).toEqual([closed, closed, closed]);
+  await importing;
+  const denied = expect.stringContaining("Access denied");
+  const watched = expect.stringMatching(/Watched[^]*Access denied/);
+  expect(await visit()).toEqual([watched, watched, denied]);
+
+  // What a crash leaves in the middle of an import.
+  await writeFile(join(database.service.configPath, "import.cnf"), "");
+  await database.query("ALTER FUNCTION bake SQL SECURITY INVOKER");
+  expect(await visit()).toEqual([closed, closed, closed]);
+  await askOrvel(orvel, `mutation { restartSite(id: "shop") { id } }`);
+  expect(await visit()).toEqual([watched, watched, denied]);
+  await database.query("DROP VIEW wp_options");
 });

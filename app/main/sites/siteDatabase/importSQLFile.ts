@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { Readable, type Transform } from "node:stream";
@@ -16,8 +17,13 @@ import { mayChange, replaceInStatements, type StatementChange } from "./replaceI
 import { requireWholeDump } from "./requireWholeDump.ts";
 import { chooseSettings } from "./chooseSettings.ts";
 
-/** By which the client signs in with an account that has few rights. */
+/**
+ * By which the client signs in with an account that has few rights. PHP looks for this file too, and runs nothing as long as
+ * it is there: what a dump has just brought could still get the rights of whoever reads the database.
+ */
 const optionFileName = "import.cnf";
+
+type Database = Pick<SitesFloor["siteDatabase"], "runQuery">;
 
 interface ImportOptions {
   /** For dumps that this application has just made of a whole server, with its accounts. */
@@ -53,17 +59,19 @@ export function createImportSQLFile(
     );
     const [usualWaiting, ...collations] = answer.split("\n");
     const finish = async () => {
-      if (!asRoot) await restrictInvokers(service, await ask(invokersQuery));
+      if (!asRoot) await restrictInvokers(siteDatabase, site, service);
       await ask(`SET ${waiting} = ${usualWaiting}; FLUSH ENGINE LOGS`);
     };
-    const optionFile = join(getSafePath(service.configPath), optionFileName);
     const account = describeImportAccount(site);
     try {
       // Not as arguments: everyone on this machine can read those, and there is a password among them.
       const settings = chooseSettings(service.configPath);
       await runClient(service, [settings], [Readable.from([account.removal])]).catch(() => {});
       await runClient(service, [settings], [Readable.from([account.creation])]);
-      if (!asRoot) writeSecureFile(optionFile, `!include ${join(dirname(optionFile), "my.cnf")}\n${account.options}`);
+      if (!asRoot) {
+        const optionFile = findOptionFile(service);
+        writeSecureFile(optionFile, `!include ${join(dirname(optionFile), "my.cnf")}\n${account.options}`);
+      }
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
         settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
@@ -72,8 +80,6 @@ export function createImportSQLFile(
       // The server itself may be what has failed.
       await finish().catch(() => {});
       throw error;
-    } finally {
-      await rm(optionFile, { force: true });
     }
     await finish();
     return sqlFile;
@@ -81,12 +87,21 @@ export function createImportSQLFile(
   return (site, sqlFile, options) => siteQueue.run(site.id, () => importFile(site, sqlFile, options));
 }
 
-async function restrictInvokers(service: VuzererorService, rows: string): Promise<void> {
+/** For the start of a site's database: does what the end of its server, or of the application, has kept an import from. */
+export async function finishCutImport(siteDatabase: Database, site: Site, service: VuzererorService): Promise<void> {
+  if (existsSync(findOptionFile(service))) await restrictInvokers(siteDatabase, site, service);
+}
+
+const findOptionFile = ({ configPath }: VuzererorService) => join(getSafePath(configPath), optionFileName);
+
+async function restrictInvokers(siteDatabase: Database, site: Site, service: VuzererorService): Promise<void> {
+  const rows = await siteDatabase.runQuery(site, invokersQuery, false);
   for (const row of rows.split("\n").filter(Boolean)) {
     // Without the first switch, the client would run commands that it finds in names.
     const args = [chooseSettings(service.configPath), "--binary-mode", "--default-character-set=utf8mb4"];
     await runClient(service, args, [Readable.from([restrictInvoker(row)])]);
   }
+  await rm(findOptionFile(service), { force: true });
 }
 
 /** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */

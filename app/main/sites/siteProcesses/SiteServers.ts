@@ -6,6 +6,7 @@ import { Process } from "../../platform/processes/Process.ts";
 import { ProcessGroup } from "../../platform/processes/ProcessGroup.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
+import { finishCutImport } from "../siteDatabase/importSQLFile.ts";
 import { isListening } from "./isListening.ts";
 import { ServerError } from "./ServerError.ts";
 
@@ -94,6 +95,7 @@ export class SiteServers {
     }
     if (!isUp) throw new ServerError(service, "does not answer");
     this.isDatabaseUp = true;
+    await finishCutImport(siteDatabase, this.site, service);
   }
 
   /** Fails when the program of one of these servers has been given up. One that is only slow may still come. */

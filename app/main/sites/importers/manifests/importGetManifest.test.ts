@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { ImportData } from "../../../../shared/types/ImportSiteSettings.ts";
+import type { SitesFloor } from "../../SitesFloor.ts";
 import { VuzererorServicesService } from "../../servicePackages/VuzererorServicesService.ts";
 import { importGetManifest } from "./importGetManifest.ts";
 
@@ -26,8 +27,9 @@ const available = {
 };
 const vuzererorServices = new VuzererorServicesService();
 vuzererorServices.getServices = async () => available as never;
+const siteData = { getSites: () => ({}) } as SitesFloor["siteData"];
 const getManifest = (archive: string, data: ImportData = importData) =>
-  importGetManifest({ vuzererorServices }, archive, data);
+  importGetManifest({ siteData, vuzererorServices }, archive, data);
 
 const services = {
   php: { version: "8.2.29", role: "php" },
@@ -98,6 +100,7 @@ test.each([
   ["backup-20230115-mysite.zip", "mysite", "mysite"],
   ["My Site_backup.tar.gz", "My Site", "my-site"],
   ["0123456789abcdef0123456789abcdef_Shop-archive.tgz", "Shop", "shop"],
+  ["東京.zip", "東京", "site"],
 ])("a site without a description is named after its archive: %s", async (name, siteName, folderName) => {
   expect(await getManifest(`/downloads/${name}`, { type: "generic-archive" })).toMatchObject({
     siteName,

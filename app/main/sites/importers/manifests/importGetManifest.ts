@@ -1,4 +1,6 @@
 import { readSettings } from "../../../../shared/constants/settings.ts";
+import { isHostName } from "../../../../shared/helpers/isHostName.ts";
+import { proposeSiteNicename } from "../../../../shared/helpers/proposeSiteNicename.ts";
 import { HooksMain } from "../../../../shared/hooks/HooksMain.ts";
 import { Site } from "../../../../shared/models/Site.ts";
 import type { ImportManifest } from "../../../../shared/types/ImportManifest.ts";
@@ -21,29 +23,44 @@ type OldRecord = SiteJSON & { mysqlVersion?: string };
 
 /** Reads what an archive says about its site, as settings for the new one. */
 export async function importGetManifest(
-  { vuzererorServices }: Pick<SitesFloor, "vuzererorServices">,
+  { siteData, vuzererorServices }: Pick<SitesFloor, "siteData" | "vuzererorServices">,
   archivePath: string,
   importData: ImportData,
 ): Promise<ImportManifest> {
-  const given = { importData, zip: archivePath };
   try {
-    switch (importData.type) {
-      case "orvel-export":
-      case "orvel-blueprint":
-        return describeOwnSite(given, await readRecord<OldRecord>(archivePath, siteRecordNames));
-      case "wpferrow-export": {
-        const record = await readRecord<WpFerrowRecord>(archivePath, [wpFerrowRecordName]);
-        return await importGetWpFerrowManifest(vuzererorServices, { ...record, zip: archivePath });
-      }
-      case "backupbuddy":
-        return await describeBackupBuddySite(given);
-      default:
-        return { ...given, ...describeByName(archivePath) };
-    }
+    const manifest = await describeSite(vuzererorServices, { importData, zip: archivePath });
+    return isHostName(manifest.siteDomain ?? "") ? manifest : { ...manifest, ...proposePlace(siteData, manifest) };
   } catch (error) {
     logger.error("Unable to get manifest", { error });
     throw error;
   }
+}
+
+async function describeSite(
+  vuzererorServices: SitesFloor["vuzererorServices"],
+  given: ImportManifest,
+): Promise<ImportManifest> {
+  const { importData, zip: archivePath } = given;
+  switch (importData.type) {
+    case "orvel-export":
+    case "orvel-blueprint":
+      return describeOwnSite(given, await readRecord<OldRecord>(archivePath, siteRecordNames));
+    case "wpferrow-export": {
+      const record = await readRecord<WpFerrowRecord>(archivePath, [wpFerrowRecordName]);
+      return await importGetWpFerrowManifest(vuzererorServices, { ...record, zip: archivePath });
+    }
+    case "backupbuddy":
+      return await describeBackupBuddySite(given);
+    default:
+      return { ...given, ...describeByName(archivePath) };
+  }
+}
+
+/** For names in other alphabets, which are in no domain that works here. */
+function proposePlace(siteData: SitesFloor["siteData"], { siteName = "" }: ImportManifest): Partial<ImportManifest> {
+  const { tld } = readSettings(UserData, "new-site-defaults");
+  const niceName = proposeSiteNicename(siteName, tld, siteData.getSites());
+  return { siteDomain: niceName + tld, sitePath: proposeFolder(niceName, niceName) };
 }
 
 function describeOwnSite(given: ImportManifest, record: OldRecord): ImportManifest {
