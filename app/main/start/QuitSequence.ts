@@ -40,13 +40,15 @@ export function quitQuestion(statuses: SiteStatus[]): MessageBoxOptions | null {
   if (has("pushing_creating")) {
     return pushWarning("Your site will still be created on Veltrane, but something could go wrong with your push.");
   }
-  if (has("pushing_v2")) {
+  if (statuses.some((status) => status.startsWith("pushing"))) {
     return pushWarning("Quitting Orvel in the middle of pushing your site could cause problems.");
   }
-  if (!has("running") && !has("deleting")) return null;
+  // A pull shows its own status on a site that runs.
+  const isRunning = has("running") || statuses.some((status) => status.startsWith("pulling"));
+  if (!isRunning && !has("deleting")) return null;
   const consequence = !has("deleting")
     ? "All of your sites will be shutdown."
-    : has("running")
+    : isRunning
       ? "All of your sites will be shutdown, and site deletions may be unfinished."
       : "Site deletions may be unfinished.";
   return {
