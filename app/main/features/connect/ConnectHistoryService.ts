@@ -1,6 +1,7 @@
 import type { ConnectHistoryEvent } from "../../../shared/types/ConnectHistoryEvent.ts";
 import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
+import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
 
 type Collaborators = Pick<PlatformFloor, "addIpcAsyncListener" | "desktopShell" | "sendIPCEvent" | "userData">;
 
@@ -13,20 +14,27 @@ export class ConnectHistoryService {
   readonly #services: Collaborators;
   /** By the ids of the sites. Nobody may be on the site's page when a transfer fails, or its window may be closed. */
   readonly #failures = new Map<string, SiteBanner>();
+  /** What the next start remembers if the application ends now. */
+  readonly #unfinished: UnfinishedWork<SiteBanner>;
 
   constructor(services: Collaborators) {
     this.#services = services;
+    this.#unfinished = new UnfinishedWork(services, "unfinished-transfers");
   }
 
   listen(): void {
     const {
       addIpcAsyncListener,
       desktopShell: { messages },
+      userData,
     } = this.#services;
     addIpcAsyncListener("connectHistoryService:getEvents", (siteId) => this.getEvents(siteId));
     addIpcAsyncListener("connectHistoryService:saveEvent", (siteId, event) => this.storeEvent(siteId, event));
     addIpcAsyncListener("connectHistoryService:deleteEventsForSite", (siteId) => this.deleteEventsForSite(siteId));
-    addIpcAsyncListener("connect:getFailure", (siteId) => this.#failures.get(siteId) ?? null);
+    addIpcAsyncListener("connect:getFailure", (siteId) => this.getFailure(siteId));
+    for (const [siteId, failure] of Object.entries(this.#unfinished.list())) this.#failures.set(siteId, failure);
+    // All at once, which a full disk allows too.
+    userData.remove("unfinished-transfers");
     messages.on("showSiteBanner", (_event, banner: SiteBanner) => {
       if (failureIds.includes(banner.id)) this.#failures.set(banner.siteID, banner);
     });
@@ -47,6 +55,17 @@ export class ConnectHistoryService {
     const events = [event, ...this.getEvents(siteId)].slice(0, ConnectHistoryService.CONNECT_EVENTS_TO_KEEP);
     userData.set(toRecordName(siteId), events);
     sendIPCEvent("connectHistoryService:newEventAdded");
+  }
+
+  /** Of the last push or pull, if people have not seen it yet. */
+  getFailure(siteId: string): SiteBanner | null {
+    return this.#failures.get(siteId) ?? null;
+  }
+
+  /** Until the next call, people read this if the application ends in the middle of a transfer. */
+  expectFailure(siteId: string, failure: SiteBanner | undefined): void {
+    if (failure) this.#unfinished.note(siteId, failure);
+    else this.#unfinished.forget(siteId);
   }
 
   deleteEventsForSite(siteId: string): void {

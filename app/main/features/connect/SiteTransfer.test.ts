@@ -3,6 +3,7 @@ import type { HostConnection } from "../../../shared/types/SiteJSON.ts";
 import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
 import type { SenderEvent } from "../../../shell/shell.ts";
 import { SiteFixture } from "../../sites/siteProvisioner/testing/SiteFixture.ts";
+import { ConnectHistoryService } from "./ConnectHistoryService.ts";
 import { SiteTransfer, type TransferEnd, type TransferRequest } from "./SiteTransfer.ts";
 import { tellFailedTransfer } from "./tellTransferEnd.ts";
 
@@ -82,13 +83,40 @@ test.each<[string, (transfer: SiteTransfer) => Promise<TransferEnd | undefined>,
 });
 
 test("what has begun to change can't be cancelled any more", async () => {
-  const isDone = await createTransfer().run(async ({ cancellation }) => {
-    cancellation.end();
+  const isDone = await createTransfer().run(async (transfer) => {
+    transfer.beginChange();
     cancel();
-    cancellation.signal.throwIfAborted();
+    transfer.cancellation.signal.throwIfAborted();
     return end;
   });
   expect(isDone).toBe(true);
+});
+
+test.each<[string, string, (transfer: SiteTransfer) => void]>([
+  ["before anything changes", " Nothing has been transferred.", () => {}],
+  ["in the middle of a change", "", (transfer) => transfer.beginChange()],
+])("people read after the next start that a push was cut short %s", async (_when, outcome, step) => {
+  const { services } = fixture;
+  const startAgain = () => {
+    const history = new ConnectHistoryService(services);
+    history.listen();
+    return history.getFailure("shop")?.message;
+  };
+  await createTransfer().run(async (transfer) => {
+    step(transfer);
+    expect([startAgain(), startAgain()]).toEqual([`Orvel ended before the push did.${outcome}`, undefined]);
+    return end;
+  });
+  // The quit ends what the push needs.
+  await createTransfer().run(async (transfer) => {
+    step(transfer);
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The database has gone away");
+  });
+  expect(startAgain()).toBe(`Orvel ended before the push did.${outcome}`);
+  globalThis.quitFlags.willQuitApp = false;
+  await createTransfer().run(async () => end);
+  expect(startAgain()).toBeUndefined();
 });
 
 test("a transfer starts its site, and doesn't begin if that fails", async () => {

@@ -12,7 +12,7 @@ import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { TransferCancellation } from "./Cancellation.ts";
 import type { ConnectHistoryService } from "./ConnectHistoryService.ts";
 import { showTransfer } from "./showTransfer.ts";
-import { tellTransferEnd } from "./tellTransferEnd.ts";
+import { describeFailedTransfer, tellTransferEnd } from "./tellTransferEnd.ts";
 
 export type TransferServices = Pick<
   SitesFloor,
@@ -64,7 +64,7 @@ const turns = new KeyedLock();
 
 /** A push or pull, from the request to its end, whatever becomes of the window that has asked for it. */
 export class SiteTransfer {
-  /** Has to end before the steps change anything. */
+  /** Ends when the steps begin to change something. */
   readonly cancellation: TransferCancellation;
   readonly #services: TransferServices;
   readonly #request: TransferRequest;
@@ -89,12 +89,16 @@ export class SiteTransfer {
     this.#services.sendIPCEvent("clearConnectBanners", id);
     using cancellation = this.cancellation;
     return await turns.run(id, async () => {
+      this.#expectEnd("Nothing has been transferred.");
       try {
         const end = await this.#take(steps);
+        this.#expectEnd(undefined);
         this.#recordUsage(end ? "success" : "failure");
         if (end) this.#tellSuccess(end);
         return end !== undefined;
       } catch (error) {
+        // Nobody reads a banner while the application quits.
+        if (!globalThis.quitFlags.willQuitApp) this.#expectEnd(undefined);
         this.#recordUsage("failure");
         if (cancellation.signal.aborted) await this.#endCancelled();
         else this.#request.tellFailure(error, this.#describeOutcome());
@@ -112,9 +116,20 @@ export class SiteTransfer {
     this.#recordUsage("start");
   }
 
+  /**
+   * To be called before anything changes: from here on, there is no way back. Throws if people have cancelled by now. The
+   * outcome is what people read when a crash cuts a push short, unless somebody else tells them. A pull is undone then.
+   */
+  beginChange(outcome = ""): void {
+    this.cancellation.end();
+    if (this.#request.direction === ConnectDirection.PUSH) this.#expectEnd(outcome);
+  }
+
   /** To be called within a pull's change of the site, so that the site gets both or neither. A push needs no call. */
   connect(): void {
     const { connection, site } = this.#request;
+    // After a crash from here on, the site has all that is new, or people are told that it was put back.
+    this.#expectEnd(undefined);
     if (connection) this.#services.siteData.updateSite(site.id, { hostConnections: [connection] });
   }
 
@@ -123,9 +138,25 @@ export class SiteTransfer {
     await this.cancellation.unlessCancelled(this.#waitUntilRunning());
     this.#hasBegun = true;
     this.cancellation.offer(this.#services, site.id);
-    const end = await showTransfer(this.#services, site, status, () => steps(this));
-    if (end && direction === ConnectDirection.PUSH) this.#rememberTarget();
-    return end;
+    return await showTransfer(this.#services, site, status, async () => {
+      const end = await steps(this);
+      // Before the site looks ready, since people may quit then.
+      if (end && direction === ConnectDirection.PUSH) this.#rememberTarget();
+      if (end?.event) this.#storeEvent(end.event);
+      return end;
+    });
+  }
+
+  /** Says what people read if the application ends now. */
+  #expectEnd(outcome: string | undefined): void {
+    const { direction, hostId, site } = this.#request;
+    const failure = { siteId: site.id, hostId, direction, reason: `Orvel ended before the ${direction} did.` };
+    try {
+      const banner = outcome === undefined ? undefined : describeFailedTransfer({ ...failure, outcome });
+      this.#services.connectHistory.expectFailure(site.id, banner);
+    } catch (error) {
+      this.#logger.warn(`It was not noted how far a ${direction} is.`, { siteId: site.id, error });
+    }
   }
 
   async #waitUntilRunning(): Promise<void> {
@@ -155,14 +186,18 @@ export class SiteTransfer {
     }
   }
 
-  #tellSuccess({ event, message }: TransferEnd): void {
-    const { analyticsV2, connectHistory, sendIPCEvent } = this.#services;
-    const { direction, hostId, site } = this.#request;
+  #storeEvent(event: NonNullable<TransferEnd["event"]>): void {
+    const { direction, site } = this.#request;
     try {
-      if (event) connectHistory.storeEvent(site.id, { ...event, direction, timestamp: Date.now() });
+      this.#services.connectHistory.storeEvent(site.id, { ...event, direction, timestamp: Date.now() });
     } catch (error) {
       this.#logger.warn(`A ${direction} is missing in the history.`, { siteId: site.id, error });
     }
+  }
+
+  #tellSuccess({ message }: TransferEnd): void {
+    const { analyticsV2, sendIPCEvent } = this.#services;
+    const { direction, hostId, site } = this.#request;
     if (direction === ConnectDirection.PULL) {
       analyticsV2.trackEvent("v2_site_new_start_flow", { flow: pullNames[hostId] });
       sendIPCEvent("sitePulled", site);

@@ -31,14 +31,17 @@ export function tellTransferEnd({ sendIPCEvent }: Services, banner: SiteBanner):
 }
 
 export function tellFailedTransfer(services: Services, failure: FailedTransfer): void {
-  const { direction, hostId, outcome, siteId } = failure;
+  tellTransferEnd(services, describeFailedTransfer(failure));
+}
+
+export function describeFailedTransfer({ direction, hostId, outcome, siteId, ...failure }: FailedTransfer): SiteBanner {
   const reason = failure.reason.trim();
   const sentence = /[.!?]$/.test(reason) ? reason : `${reason}.`;
-  tellTransferEnd(services, {
+  return {
     siteID: siteId,
     id: `${direction}ing-error`,
     variant: "error",
     title: `Uh-oh! We ran into an issue when ${actions[direction][hostId]}.`,
     message: `${sentence} ${outcome}`.trim(),
-  });
+  };
 }

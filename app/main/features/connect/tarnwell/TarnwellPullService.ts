@@ -104,7 +104,7 @@ export class TarnwellPullService {
       content.requireContent();
       const dump = includeSql ? join(source, ".connect-pull.sql") : undefined;
       if (dump) await requireDump(dump);
-      cancellation.end();
+      transfer.beginChange();
 
       const keepsFiles = Object.values(syncInstructions).flat().length === 0 || (await hasNoFiles(site));
       const change = {

@@ -78,10 +78,11 @@ export class TarnwellPushService {
     choose: (site: Site, signal: AbortSignal) => Promise<Choice | undefined>,
   ): Promise<boolean> {
     const { siteData, siteProgress } = this.#services;
+    const uncertainty = "Tarnwell may have begun to change the site there.";
     let outcome = "Nothing has changed on Tarnwell.";
     const change = async (order: () => Promise<void>) => {
       const earlierOutcome = outcome;
-      outcome = "Tarnwell may have begun to change the site there.";
+      outcome = uncertainty;
       try {
         await order();
       } catch (error) {
@@ -94,13 +95,14 @@ export class TarnwellPushService {
       status: "pushing_preparing",
       describeOutcome: () => outcome,
     });
-    return await transfer.run(async ({ cancellation }) => {
+    return await transfer.run(async () => {
+      const { cancellation } = transfer;
       const site = findSite(siteData, request.localSite.id);
       const choice = await cancellation.unlessCancelled(choose(site, cancellation.signal));
       // People have been told what has to be done first.
       if (!choice) return undefined;
       await this.#upload(site, request, choice, cancellation);
-      cancellation.end();
+      transfer.beginChange(uncertainty);
       const remoteSite = openRemoteSite(this.#services.tarnwellAPI, request);
       // From here on, the platform works by itself.
       await siteProgress.during(site.id, "pushing_processing", undefined, async () => {

@@ -133,7 +133,8 @@ test.each([
 });
 
 const refusal = { error: { status: 400, statusText: "Bad Request", response: { errors: [] } } };
-const notCreated = "The new site could not be created, so nothing has been pushed.";
+const notCreated = "The new site could not be created. Nothing has been pushed.";
+const newSite = { accountId: "mill", siteName: "Jam", installName: "jam", environment: "staging" } as const;
 const made = { remoteSiteId: "3", remoteSiteEnv: "staging" };
 
 test.each([
@@ -151,14 +152,8 @@ test.each([
     deleteSite: async (id: string) => void deleted.push(id),
   };
   const connection = { hostId: "vel", userId: "ann" } as const;
-  const created = await new PollingService({ ...services, capi } as never).createAndPush({
-    accountId: "mill",
-    siteName: "Jam",
-    installName: "jam",
-    environment: "staging",
-    localSiteId: "local",
-    connection,
-  });
+  const request = { ...newSite, localSiteId: "local", connection };
+  const created = await new PollingService({ ...services, capi } as never).createAndPush(request);
   await vi.advanceTimersByTimeAsync(0);
   expect(created.newRemoteInstall).toMatchObject(newInstall);
   const { target, ...others } = expected;
@@ -168,4 +163,13 @@ test.each([
     told: listEvents("showSiteBanner").map(([banner]) => (banner as SiteBanner).message),
     connections: site.hostConnections,
   }).toEqual({ ...others, connections: [{ ...connection, ...target }] });
+});
+
+test("people learn that a full disk of their own has kept a site from being created", async () => {
+  services.userData.set = () => {
+    throw new Error("No space left.");
+  };
+  const request = { ...newSite, localSiteId: "local", connection: { hostId: "vel" } } as const;
+  await expect(new PollingService(services).createAndPush(request)).rejects.toThrow("No space left.");
+  expect(listEvents("showSiteBanner")).toMatchObject([[{ message: "No space left. Nothing has been pushed." }]]);
 });

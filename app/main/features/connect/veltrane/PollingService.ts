@@ -59,20 +59,24 @@ export class PollingService {
     const { sendIPCEvent, siteData, siteProgress } = this.#services;
     const { connection, installName: name, localSiteId } = request;
     sendIPCEvent("clearConnectBanners", localSiteId);
-    const created = await siteProgress.during(localSiteId, "pushing_creating", building, () =>
-      this.#unfinished.during(localSiteId, { name }, () => this.#create(request)),
-    );
-    const { newRemoteSite, newRemoteInstall } = created;
-    if ("id" in newRemoteSite && newRemoteInstall && "id" in newRemoteInstall) {
-      const target = { remoteSiteId: newRemoteSite.id, remoteSiteEnv: newRemoteInstall.environment };
-      siteData.updateSite(localSiteId, { hostConnections: [{ ...connection, ...target }] });
-      this.pollInstall(newRemoteInstall, intervalMs);
-    } else {
-      const reason = "The new site could not be created, so nothing has been pushed.";
-      const failure = { siteId: localSiteId, hostId: HostId.VEL, direction: "push", reason, outcome: "" } as const;
-      tellFailedTransfer(this.#services, failure);
+    const failure = { siteId: localSiteId, hostId: HostId.VEL, direction: "push" } as const;
+    const outcome = "Nothing has been pushed.";
+    try {
+      const created = await siteProgress.during(localSiteId, "pushing_creating", building, () =>
+        this.#unfinished.during(localSiteId, { name }, () => this.#create(request)),
+      );
+      const { newRemoteSite, newRemoteInstall } = created;
+      if ("id" in newRemoteSite && newRemoteInstall && "id" in newRemoteInstall) {
+        const target = { remoteSiteId: newRemoteSite.id, remoteSiteEnv: newRemoteInstall.environment };
+        siteData.updateSite(localSiteId, { hostConnections: [{ ...connection, ...target }] });
+        this.pollInstall(newRemoteInstall, intervalMs);
+      } else tellFailedTransfer(this.#services, { ...failure, reason: "The new site could not be created.", outcome });
+      return created;
+    } catch (error) {
+      // The disk of this computer may be full.
+      tellFailedTransfer(this.#services, { ...failure, reason: describeReason(error), outcome });
+      throw error;
     }
-    return created;
   }
 
   /** Returns at once. When the install is ready, `capi:installReady` tells it, and the site is pushed. */

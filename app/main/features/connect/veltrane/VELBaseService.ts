@@ -299,16 +299,17 @@ export class VELBaseService {
 
   /** Lets the task change the site or the environment as soon as nobody else does. Until then, people can cancel. */
   protected async takeTurn(
-    { cancellation }: SiteTransfer,
+    transfer: SiteTransfer,
     { localSiteId, veltraneInstallName }: InstallArgs,
     task: () => Promise<void>,
   ): Promise<void> {
     const { siteProgress, siteQueue } = this.services;
+    const { cancellation } = transfer;
     siteProgress.show(localSiteId, "Ensuring SSH key");
     await cancellation.unlessCancelled(this.ensureSSHKey());
     const turn = siteQueue.run(localSiteId, () =>
       this.useInstall(veltraneInstallName, async () => {
-        cancellation.end();
+        transfer.beginChange();
         await task();
       }),
     );
