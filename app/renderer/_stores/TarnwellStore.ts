@@ -10,7 +10,7 @@ import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
 import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 import { sanitizeUrl } from "./TarnwellStoreHelpers.ts";
 
-/** The user's account on the older hosting platform. */
+/** The user's account on Tarnwell. */
 export class TarnwellStore {
   /** Null also while somebody is signed in whose profile could not be read yet. */
   user: TarnwellUser | null = null;

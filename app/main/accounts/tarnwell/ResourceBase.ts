@@ -23,7 +23,7 @@ const mostLostReads = 5;
 const waitGrowth = 1.1;
 const longestWaitMs = 30_000;
 
-/** Something on the older hosting platform. Without an id, it stands for all of its kind, or for a new one. */
+/** Something on Tarnwell. Without an id, it stands for all of its kind, or for a new one. */
 export abstract class ResourceBase<Item extends object = Record<string, unknown>> {
   id: ResourceId | undefined;
   /** As the platform has last described it. */

@@ -27,7 +27,7 @@ const backupAddress = "no-reply@gettarnwell.example";
 const backupIntervalMs = 5000;
 const backupLimitMs = 60 * 60_000;
 
-/** What the signed-in user has on the main hosting platform: accounts, sites, installs, backups and SSH keys. */
+/** What the signed-in user has on Veltrane: accounts, sites, installs, backups and SSH keys. */
 export class CAPIService {
   readonly #services: Collaborators;
   readonly #logger: Logger;

@@ -43,7 +43,7 @@ export class DezorOzizViewerStore {
   retried = false;
   /** Lists files that are older on the sending side too. Stays for other sites, until somebody changes it. */
   forceSyncAllFiles = false;
-  /** After the list has arrived: what the older platform has prepared for it. */
+  /** After the list has arrived: what Tarnwell has prepared for it. */
   manifestRequestToken: string | number | undefined = undefined;
   /** The root and all rows, in display order. Changed rows come in a new list. */
   dataAllList: readonly DezorOzizTreeNode[] | undefined = undefined;

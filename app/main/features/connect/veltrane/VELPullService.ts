@@ -22,7 +22,7 @@ interface RemoteDump {
   file: string;
 }
 
-/** Brings the files and the database of an environment on the main hosting platform into a local site. */
+/** Brings the files and the database of an environment on Veltrane into a local site. */
 export class VELPullService extends VELBaseService {
   override readonly direction = "pull";
   /** What may still be there, by the ids of the sites. */

@@ -20,7 +20,7 @@ import { VELBaseService } from "./VELBaseService.ts";
 
 const minuteMs = 60_000;
 
-/** Brings the files and the database of a local site to an environment on the main hosting platform. */
+/** Brings the files and the database of a local site to an environment on Veltrane. */
 export class VELPushService extends VELBaseService {
   /** After a shorter time, an environment needs no further backup before a push. */
   static readonly BACKUP_LIMIT_MS_PROD = 120 * minuteMs;
