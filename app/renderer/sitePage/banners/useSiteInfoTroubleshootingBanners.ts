@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { getHostConnectionRemoteSiteId } from "../../../shared/helpers/hostConnections.ts";
@@ -13,6 +13,7 @@ import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
+import { useIdle } from "../useIdle.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
 import { pullFirstTime } from "./pullFirstTime.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
@@ -43,8 +44,10 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
   /** Where WordPress should be. Only the database of a running site can tell whether it is there. */
   const runningAt = isRunning ? `${siteID} ${host}` : undefined;
 
+  // A site that is being cloned looks as if it ran, and so does its copy.
+  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
   const [lacksHostsLine, checkHostsEntry] = useCheck(
-    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, siteStatus),
+    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, isBusy),
     () => ipcAsync("routerService:doesSiteNeedHostsUpdate", { domain }),
     "checkHostsEntry",
   );
@@ -173,15 +176,6 @@ function useRouterTrouble(board: SiteBannerBoard): void {
       isOpen = false;
     };
   }, [board]);
-}
-
-/** Returns the key once the site is idle. It then stays, so that a banner doesn't go and come back with each start. */
-function useIdle(key: string | undefined, siteStatus: SiteStatus): string | undefined {
-  const [idleKey, setIdleKey] = useState<string>();
-  // A site that is being cloned looks as if it ran, and so does its copy.
-  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
-  if (key !== idleKey && !isBusy) setIdleKey(key);
-  return key === idleKey ? key : undefined;
 }
 
 /** Like `useAnswer`, but also asks again after an event. Returns the answer, and a function that asks again. */
