@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { getHostConnectionRemoteSiteId } from "../../../shared/helpers/hostConnections.ts";
@@ -16,6 +16,7 @@ import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { getDrawerPath } from "../connect/useConnectDrawer.ts";
+import { useIdle } from "../useIdle.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
 
@@ -84,8 +85,10 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
 /** The domain must lead to this computer. */
 function useMissingHostsEntry(checked: CheckedSite): void {
   const { siteID, site, siteStatus, domain, isLocalhost } = checked;
+  // A site that is being cloned looks as if it ran, and so does its copy.
+  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
   const [isMissing, checkAgain] = useCheck(
-    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, siteStatus),
+    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, isBusy),
     () => ipcAsync("routerService:doesSiteNeedHostsUpdate", { domain }),
     "checkHostsEntry",
   );
@@ -206,15 +209,6 @@ function useEarlierTrouble(board: SiteBannerBoard, siteId: string): void {
       isOpen = false;
     };
   }, [board, siteId]);
-}
-
-/** Returns the key once the site is idle. It then stays, so that a banner doesn't go and come back with each start. */
-function useIdle(key: string | undefined, siteStatus: SiteStatus): string | undefined {
-  const [idleKey, setIdleKey] = useState<string>();
-  // A site that is being cloned looks as if it ran, and so does its copy.
-  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
-  if (key !== idleKey && !isBusy) setIdleKey(key);
-  return key === idleKey ? key : undefined;
 }
 
 /** Like `useAnswer`, but also asks again after an event. Returns the answer, and a function that asks again. */
