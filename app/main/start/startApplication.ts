@@ -62,7 +62,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   processContext.machineInfo = loadMachineInfo();
   setProfileJunction(openProfileJunction());
   configureRuntimeOptions();
-  moduleResolutionMain(shellPaths.appPath);
+  moduleResolutionMain();
   watchForFailures();
   phases.done("records");
 
