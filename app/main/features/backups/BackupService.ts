@@ -75,9 +75,6 @@ export class BackupService {
   listen(): void {
     const { addIpcAsyncListener, importSite } = this.#services;
     importSite.addImporter("ImporterOrvelSiteBackup", createBackupImporter(this));
-    Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]).catch((error: unknown) =>
-      this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
-    );
     addIpcAsyncListener("backup:createBackup", (request) => this.createBackup(request));
     addIpcAsyncListener("backup:restoreBackup", (request) => this.restoreBackup(request));
     addIpcAsyncListener("backup:downloadZip", (request) => this.downloadZip(request));
@@ -92,6 +89,11 @@ export class BackupService {
     addIpcAsyncListener("backup:rekeyResticRepos", (request) => this.rekeyResticRepos(request));
     addIpcAsyncListener("backup:hasCustomPassword", (request) => this.hasCustomPassword(request));
     addIpcAsyncListener("backup:openFileAtPath", (path) => this.openFilePath(path));
+  }
+
+  /** Deletes what the end of an earlier run has left of backups, above all secrets. */
+  async recover(): Promise<void> {
+    await Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]);
   }
 
   async createBackup({ site: { id }, provider, accountId, note }: Request<"backup:createBackup">): Promise<void> {

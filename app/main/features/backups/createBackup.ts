@@ -115,14 +115,7 @@ async function storeSite<Result>(
 
 /** Deletes the records of sites that lie beside their files since the application has ended during a backup. */
 export async function removeLeftRecords(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
-  const records = noteRecords(services);
-  const remove = async (siteId: string, path: string) => {
-    await rm(path, { force: true });
-    records.forget(siteId);
-  };
-  await Promise.all(
-    Object.entries(records.list()).map(([siteId, path]) => services.siteQueue.run(siteId, () => remove(siteId, path))),
-  );
+  await noteRecords(services).settle(services, (path) => rm(path, { force: true }));
 }
 
 const noteRecords = (services: Pick<SitesFloor, "userData">) =>

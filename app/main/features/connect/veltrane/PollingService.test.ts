@@ -95,8 +95,7 @@ test("a slow answer is waited for, and counts once", async () => {
 });
 
 test("the next start tells of an install for which nobody has waited", async () => {
-  const tellLeftovers = () => new PollingService(services).tellLeftovers();
-  for (const _ of ["once", "not again"]) await tellLeftovers();
+  for (const _ of ["once", "not again"]) await new PollingService(services).recover();
   expect(tell.mock.calls).toEqual([[expect.objectContaining({ text: expect.stringContaining('"Bakery"') as string })]]);
 });
 

@@ -81,7 +81,7 @@ export class PollingService {
   }
 
   /** Tells people for which installs the end of an earlier run has not waited, since nothing is pushed there any more. */
-  async tellLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const { errorHandler, siteData } = this.#services;
     for (const [siteId, { name }] of Object.entries(this.#unfinished.list())) {
       this.#unfinished.forget(siteId);
