@@ -109,6 +109,15 @@ test("a short loss of the network doesn't end the wait", async () => {
   expect(listEvents("capi:installReady")).toHaveLength(1);
 });
 
+test("a computer that has slept for hours goes on waiting", async () => {
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.setSystemTime(Date.now() + 5 * 60 * 60_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  getInstall.mockResolvedValue({ ...install, status: "active" });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(listEvents("capi:installReady")).toHaveLength(1);
+});
+
 test.each([
   ["no network", 50_000, () => getInstall.mockRejectedValue(new FetchError(new Error("no network"), "failed"))],
   ["404 Not Found", 10_000, () => getInstall.mockRejectedValue(new Error("404 Not Found"))],
