@@ -199,7 +199,7 @@ test.each([
   await change(way as Way, moment.startsWith("before") ? () => {} : kill);
   endRun();
   fixture.errors.length = 0;
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
   expect(fixture.errors).toEqual([expect.stringContaining('"shop" was cut short. The site is now as it was before.')]);
 });
@@ -215,7 +215,7 @@ test("when the application is killed while the old files go, its next start ends
   const after = describeAll();
   endRun();
   fixture.trashItem = trashItem;
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(after);
   expect(fixture.errors).toEqual([]);
 });
@@ -263,12 +263,12 @@ test("what can't be put back is kept until a later start can, and people are tol
   expect(fixture.errors).toEqual([expect.stringMatching(/^Uh-oh! The site "shop" could not be put back .*ENOTDIR/)]);
   expect(fixture.errors[0]).toContain(join(site.longPath, kept));
   await expect(run()).rejects.toThrow("still has to get back");
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(fixture.errors).toHaveLength(2);
 
   rmSync(app);
   mkdirSync(app);
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
 });
 
@@ -283,7 +283,7 @@ test("new content is made in a folder that goes in any case", async () => {
   await expect(prepare).rejects.toThrow("No room");
   expect(describeAll()).toEqual(before);
   endRun();
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
 });
 

@@ -139,11 +139,11 @@ export class SiteChanges {
   }
 
   /** Puts back what the end of an earlier run has cut short, and tells people. The sites can't start before that. */
-  async undoLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const { siteQueue } = this.#services;
     const notes = Object.entries(this.#unfinished.list());
     await Promise.all([
-      this.#newContent.removeLeftovers(),
+      this.#newContent.recover(),
       ...notes.map(([id, note]) => siteQueue.run(id, () => this.#undoLeftover(id, note))),
     ]);
   }
@@ -181,7 +181,7 @@ export class SiteChanges {
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
-      if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
+      if (!globalThis.quitFlags.willQuitApp) await this.#undo(site, note, mustRun);
       throw error;
     }
     // The caller may still have to write something, and would fail.
@@ -202,7 +202,7 @@ export class SiteChanges {
   }
 
   /** After a failure. Never fails itself. */
-  async #recover(site: Site, note: Note, mustRun: boolean): Promise<void> {
+  async #undo(site: Site, note: Note, mustRun: boolean): Promise<void> {
     const { siteProcessManager, siteProgress } = this.#services;
     siteProgress.show(site.id, "Putting back the old content");
     try {

@@ -84,7 +84,7 @@ export class VELPullService extends VELBaseService {
   }
 
   /** Removes the dumps that the end of an earlier run has left on the platform. */
-  async settleLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     for (const [siteId, dump] of Object.entries(this.#unfinished.list())) {
       await this.useInstall(dump.installName, () => this.#removeRemoteDump(dump));
       this.#unfinished.forget(siteId);

@@ -51,7 +51,7 @@ export class VELPushService extends VELBaseService {
   }
 
   /** Finds out what has become of pushes that the end of an earlier run has cut short, and tells people. */
-  async settleLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const settle = (record: PushRecord) =>
       this.useInstall(record.installName, () => record.settle((id) => this.#openDatabase(record.installName, id)));
     await Promise.all(PushRecord.listUnfinished(this.services).map(settle));
