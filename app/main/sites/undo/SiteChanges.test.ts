@@ -243,7 +243,7 @@ test("when the application quits right after a change, its next start removes th
   await change("replaces", () => (globalThis.quitFlags.willQuitApp = true));
   expect(fixture.trashed).toEqual([]);
   globalThis.quitFlags.willQuitApp = false;
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect([fixture.trashed.length, readFileSync(rows, "utf8"), fixture.errors]).toEqual([1, "new", []]);
   expect(fixture.services.userData.get("unfinished-changes")).toBeUndefined();
 });
