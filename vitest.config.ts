@@ -1,4 +1,13 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
+
+/** Begins with the slow tests, so that nobody waits for the last of them while the other cores have nothing to do. */
+class SlowFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isQuick = ({ moduleId }: TestSpecification) => Number(!moduleId.includes(".slow."));
+    return (await super.sort(files)).toSorted((one, other) => isQuick(one) - isQuick(other));
+  }
+}
 
 export default defineConfig({
   // Node takes this file too. A second copy of the package would refuse the schemas of the first.
@@ -12,6 +21,7 @@ export default defineConfig({
     env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
     // Some tests start servers and browsers of their own.
     maxWorkers: 6,
+    sequence: { sequencer: SlowFirst },
     projects: [
       {
         extends: true,

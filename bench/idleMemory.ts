@@ -12,13 +12,13 @@ async function measureAfter(idleMs: number): Promise<number> {
 }
 
 export const idleMemory: Measurement = {
-  name: "Memory of the idle main process, against the 100 MB it may take",
+  name: "Memory of the idle main process, against the 90 MB it may take",
   unit: "MB",
   limit: 1,
   async measure() {
     // The first start after a change also compiles the code. It keeps the result for the next one after 3 seconds.
     await measureAfter(4000);
     // What a start leaves behind goes back to the system with the next garbage collection, and 8 seconds later.
-    return { ours: await measureAfter(20_000), bare: 100 };
+    return { ours: await measureAfter(20_000), bare: 90 };
   },
 };

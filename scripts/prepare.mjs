@@ -1,14 +1,15 @@
 // Prepares the project for starting or testing: installs what is missing and builds what has changed.
 // Runs on any Node, because the project's own Node is one of the packages that it installs.
 import { spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { delimiter, dirname, join, relative } from "node:path";
+import { accessSync, constants, existsSync, readdirSync, readFileSync, utimesSync } from "node:fs";
+import { basename, delimiter, dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
 import { assembleBackupPrograms, listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
 import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
+import { builds, isUpToDate } from "./builds.mjs";
 import { remove, replacePath } from "./replacePath.mjs";
 import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
@@ -148,21 +149,18 @@ function assembleServices() {
   run(nodePath, ["--disable-warning=ExperimentalWarning", at("scripts", "assembleServices.mjs")]);
 }
 
-function newestChange(path) {
-  const status = statSync(path);
-  if (!status.isDirectory()) return status.mtimeMs;
-  return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
-}
-
-/** Builds the pages again if a source is newer than they are. */
-function buildWindows() {
-  const built = at("build", "windows", "app.html");
-  const sources = ["app/renderer", "app/shared", "app/shell", "vite.config.ts", "package-lock.json"];
-  const builtMs = existsSync(built) ? statSync(built).mtimeMs : 0;
-  if (sources.every((source) => newestChange(at(source)) < builtMs)) return;
-  console.log("Building the windows…");
-  const vite = at("node_modules", "vite", "bin", "vite.js");
-  replacePath(dirname(built), (folder) => run(nodePath, [vite, "build", "--logLevel", "warn", "--outDir", folder]));
+/** Builds a part of the application again if its sources have changed. */
+function build(name) {
+  const { config, file } = builds[name];
+  if (isUpToDate(builds[name])) return;
+  console.log(`Building the ${name}…`);
+  const startedAt = new Date();
+  const vite = [at("node_modules", "vite", "bin", "vite.js"), "build", "--config", config, "--logLevel", "warn"];
+  replacePath(dirname(at(file)), (folder) => {
+    run(nodePath, [...vite, "--outDir", folder]);
+    // What changes during the build may not be in it.
+    utimesSync(join(folder, basename(file)), startedAt, startedAt);
+  });
 }
 
 /** @param {{ forTests?: boolean }} options */
@@ -177,7 +175,9 @@ export function prepare({ forTests = false } = {}) {
   remove(at("extraResources", "bin", "rsync", "linux"));
   assembleAdminer();
   assembleCredits();
-  buildWindows();
+  build("windows");
+  build("main process");
+  projectEnvironment.ORVEL_IS_BUILT = "1";
 }
 
 if (process.argv[1] && relative(process.argv[1], fileURLToPath(import.meta.url)) === "") {

@@ -5,7 +5,7 @@ import { nodePath, prepare, projectEnvironment, projectPath } from "./prepare.mj
 
 prepare();
 
-const application = spawn(nodePath, [join(projectPath, "app", "main", "main.ts"), ...process.argv.slice(2)], {
+const application = spawn(nodePath, [join(projectPath, "app", "main", "orvel.js"), ...process.argv.slice(2)], {
   env: projectEnvironment,
   stdio: "inherit",
 });

@@ -1,6 +1,7 @@
 // Runs all checks: types, lint with formatting, and the tests. `--quick` skips the tests that start servers or a
 // browser. Any other argument is a test file or an option for the test runner, and then only the tests run.
-import { spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -11,17 +12,20 @@ const chosen = process.argv.slice(2).filter((argument) => argument !== "--quick"
 
 prepare({ forTests: !quick });
 
-function run(command, args, environment) {
-  const env = { ...projectEnvironment, ...environment };
-  return spawnSync(command, args, { cwd: projectPath, env, stdio: "inherit" }).status === 0;
+/** Runs while the tests do. Its output would get lost among theirs, so it is kept for later. */
+async function check(name) {
+  const npm = process.platform === "win32" ? "npm.cmd" : "npm";
+  const child = spawn(npm, ["run", "--silent", name], { cwd: projectPath, env: projectEnvironment });
+  const output = [];
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (chunk) => output.push(chunk));
+  const [status] = await once(child, "close");
+  return { name, hasFailed: status !== 0, output: Buffer.concat(output) };
 }
-const npmScript = (name) => run(process.platform === "win32" ? "npm.cmd" : "npm", ["run", "--silent", name]);
-
-const failedChecks = chosen.length > 0 ? [] : ["types", "lint"].filter((name) => !npmScript(name));
+const checks = Promise.all(chosen.length > 0 ? [] : ["types", "lint"].map(check));
 
 const folder = mkdtempSync(join(tmpdir(), "orvel-test-"));
 const resultsFile = join(folder, "results.json");
-const testsPass = run(
+const tests = spawn(
   nodePath,
   [
     join(projectPath, "node_modules", "vitest", "vitest.mjs"),
@@ -31,8 +35,9 @@ const testsPass = run(
     ...(quick ? ["--exclude=**/*.slow.test.ts"] : []),
     ...chosen,
   ],
-  { RESULTS_FILE: resultsFile },
+  { cwd: projectPath, env: { ...projectEnvironment, RESULTS_FILE: resultsFile }, stdio: "inherit" },
 );
+const [testsStatus] = await once(tests, "exit");
 
 let results = { passed: 0, failed: 1 };
 try {
@@ -41,8 +46,9 @@ try {
   console.error(`The test runner left no results: ${error.message}`);
 }
 rmSync(folder, { recursive: true, force: true });
-if (failedChecks.length > 0) console.error(`Failed, see above: ${failedChecks.join(", ")}`);
+const failedChecks = (await checks).filter(({ hasFailed }) => hasFailed);
+for (const { name, output } of failedChecks) console.error(`${output}\nFailed, see above: ${name}`);
 // The runner also fails when it finds no test.
-const failed = Math.max(results.failed, testsPass ? 0 : 1) + failedChecks.length;
+const failed = Math.max(results.failed, testsStatus === 0 ? 0 : 1) + failedChecks.length;
 console.log(`${results.passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;

@@ -81,7 +81,7 @@ test("people sign in to the hub and to the hosting platform at once, and are sig
   await mainWindow.getByRole("button", { name: "My Account" }).getByText("BM").waitFor();
 });
 
-test("a link signs in to the older hosting platform, but not without a question", async () => {
+test("a link signs in to Tarnwell, but not without a question", async () => {
   // The system starts the application anew with the link, and the first one takes it over.
   const opener = started.use(await Orvel.start({ home: orvel.home, arguments: [outside.olderHosting.link] }));
   await opener.ended();

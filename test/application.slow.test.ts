@@ -159,6 +159,8 @@ test("a start that fails says why", async () => {
     act: "messageBox",
     args: [expect.objectContaining({ title: "Orvel could not start", message })],
   });
+  // Whoever looks for the cause gets to the sources, not to what is built from them.
+  expect(orvel.output).toMatch(/app\/node\/loadEndpoints\.ts:\d+/);
 });
 
 test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, without a question", async (signal) => {

@@ -21,7 +21,8 @@ let shop: AddedSite;
 beforeAll(async () => {
   const routerPorts = await findFreePorts(2);
   routerPort = routerPorts[0]!;
-  orvel = await Orvel.start({ environment: { ORVEL_ROUTER_PORTS: routerPorts.join() } });
+  const environment = { ORVEL_ROUTER_PORTS: routerPorts.join(), ORVELWP_LOG_LEVEL: "debug" };
+  orvel = await Orvel.start({ environment });
   browser = await launchBrowser();
   mainWindow = await browser.newPage();
   await mainWindow.goto(await orvel.nextWindow());
@@ -99,6 +100,17 @@ test("a copy of a halted site, and of a copy, runs beside it", { timeout: 90_000
   }
   await askOrvel(orvel, "mutation ($id: ID!) { startSite(id: $id) { id } }", { id: shop.id });
   expect(await open("http://shop.local/hello-world/")).toContain("http://shop.local/wp-content/uploads/menu.txt");
+});
+
+test("the window shows the copy's version of WordPress, and doesn't hold up the copy with questions", async () => {
+  const start = orvel.output.length;
+  await clone(shop, "Shown");
+  const log = orvel.output.slice(start);
+  const copying = log.slice(log.indexOf("Copying files"), log.indexOf("Cloned a site"));
+  expect(copying).toContain("Answered ");
+  expect(copying).not.toContain("Answered wpCli:getWp");
+  const version = mainWindow.locator("dl > div").filter({ hasText: "WordPress version" });
+  await version.getByText(/^\d+\.\d/).waitFor();
 });
 
 test("a copy that can't have a database of its own goes again, and the site stays as it was", async () => {

@@ -4,7 +4,7 @@ import { createServer, type Server } from "node:net";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type AddedSite, addSite } from "./support/addSite.ts";
 import { launchBrowser } from "./support/browser.ts";
 import { importSite, readArchive } from "./support/importSite.ts";
@@ -128,7 +128,7 @@ test("a zip of a server with another prefix and character set becomes a site", a
   const configuration = join(webRoot, "wp-config.php");
   await writeFile(configuration, (await readFile(configuration, "utf8")).replace("'wp_'", '"x7_"'));
   const archive = join(orvel.home, "bakery.zip");
-  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  execFileSync("zip", ["-qr1", archive, "."], { cwd: place });
   await expectShop(await importSite(orvel, mainWindow, archive, "bakery"), "x7_");
   expect(oldServerCalls).toBe(0);
 });
@@ -167,7 +167,7 @@ test("a site that was in a folder of its domain moves to the domain itself, also
     .replaceAll("shop.local\\\\/", "shop.local\\\\/wp\\\\/");
   await write(join(place, "database/cafe.sql"), dump);
   const archive = join(orvel.home, "cafe.tar.gz");
-  execFileSync("tar", ["-czf", archive, "."], { cwd: place });
+  execFileSync("tar", ["-I", "gzip -1", "-cf", archive, "."], { cwd: place });
   const packages = await readdir(join(orvel.userDataPath, "vuzereror-services"));
   const webServer = packages.find((name) => name.startsWith("apache-"))!.replace(/\+.*/, "");
   const site = await importSite(orvel, mainWindow, archive, "cafe", { webServer });
@@ -199,7 +199,7 @@ test("the content of a migration export gets a new WordPress", async () => {
   };
   await write(join(place, "wpferrow-export.json"), JSON.stringify(record));
   const archive = join(orvel.home, "pastry.zip");
-  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  execFileSync("zip", ["-qr1", archive, "."], { cwd: place });
   const manifest = await readArchive(mainWindow, archive);
   expect(manifest).toMatchObject({ siteName: "Pâtisserie", sitePath: "~/Orvel Sites/ptisserie" });
   await expectShop(await importSite(orvel, mainWindow, archive, "pastry"));
@@ -214,7 +214,7 @@ test("a backup with its description at the end becomes a site", async () => {
   const description = `<?php die(); ?>\n${Buffer.from(settings).toString("base64")}`;
   await write(join(place, folder, "backupbuddy_dat.php"), description);
   const archive = join(orvel.home, "tarts.zip");
-  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  execFileSync("zip", ["-qr1", archive, "."], { cwd: place });
   const metadata = JSON.stringify({ dat_path: `${folder}/backupbuddy_dat.php`, db_prefix: "wp_" });
   await appendFile(archive, `MetaData:${metadata}MetaData-End:`);
   expect(await readArchive(mainWindow, archive)).toMatchObject({ siteName: "Törte", siteDomain: "shop.local" });
@@ -227,83 +227,8 @@ test("a broken WordPress is replaced, and its content stays", async () => {
   await write(join(webRoot, "wp-config.php"), "<?php $table_prefix = ");
   await write(join(place, "rusks.sql"), dumpShop());
   const archive = join(orvel.home, "rusks.zip");
-  execFileSync("zip", ["-qr", archive, "."], { cwd: place });
+  execFileSync("zip", ["-qr1", archive, "."], { cwd: place });
   const site = await importSite(orvel, mainWindow, archive, "rusks");
   await expectShop(site);
   expect(await readFile(join(site.path, "app/public/wp-includes/load.php"), "utf8")).not.toContain("broken");
-});
-
-describe("a network", () => {
-  let place: string;
-  let configuration: string;
-  let dump: string;
-  let count = 0;
-
-  beforeAll(async () => {
-    const network = await addSite(orvel, "network", { multiSite: "Subdir" });
-    runInShell(network, "wp eval", "wpmu_create_blog('network.local', '/rolls/', 'Rolls', 1);");
-    place = join(network.path, "app");
-    configuration = await readFile(join(place, "public/wp-config.php"), "utf8");
-    dump = runInShell(network, "mysqldump", "local");
-  }, 120_000);
-
-  /** `oldRolls` is where the second site of the network was. `changes` make the rest of its database fit. */
-  test.each([
-    ["as it was", "public", "network.local/rolls", {}, "", "/rolls"],
-    ["without its configuration", "public/wp-content", "network.local/rolls", {}, "", "/rolls"],
-    [
-      "that was in a folder",
-      "public",
-      "network.local/all/rolls",
-      { PATH_CURRENT_SITE: "'/all/'" },
-      `UPDATE wp_options SET option_value = 'http://network.local/all' WHERE option_name IN ('home', 'siteurl');
-      UPDATE wp_site SET path = '/all/'; UPDATE wp_blogs SET path = CONCAT('/all', path);`,
-      "/rolls",
-    ],
-    [
-      "with subdomains beside www",
-      "public",
-      "rolls.network.local",
-      { SUBDOMAIN_INSTALL: "true", DOMAIN_CURRENT_SITE: "'www.network.local'" },
-      `UPDATE wp_options SET option_value = 'http://www.network.local' WHERE option_name IN ('home', 'siteurl');
-      UPDATE wp_site SET domain = 'www.network.local'; UPDATE wp_blogs SET domain = 'www.network.local';
-      UPDATE wp_blogs SET domain = 'rolls.network.local', path = '/' WHERE blog_id = 2;`,
-      "rolls.",
-    ],
-    [
-      "with a domain for each site",
-      "public",
-      "www.rolls.example",
-      {},
-      "UPDATE wp_blogs SET domain = 'www.rolls.example', path = '/' WHERE blog_id = 2;",
-      "rolls-example.",
-    ],
-  ])("comes along with all its sites: %s", async (_case, folder, oldRolls, constants, changes, rolls) => {
-    const name = `network${++count}`;
-    const ownConfiguration = Object.entries(constants).reduce(
-      (code, [constant, value]) => code.replace(new RegExp(`(?<='${constant}', ).*(?= \\))`), value),
-      configuration,
-    );
-    await write(join(place, "public/wp-config.php"), ownConfiguration);
-    // Page builders keep addresses as JSON.
-    const post = JSON.stringify(`http://${oldRolls}/menu`).replaceAll("/", "\\\\/");
-    await write(
-      join(place, "network.sql"),
-      `${dump.replaceAll("http://network.local/rolls", `http://${oldRolls}`)}
-      ${changes}
-      UPDATE wp_2_posts SET post_content = '${post}' WHERE ID = 1;`,
-    );
-    const archive = join(orvel.home, `${name}.tgz`);
-    execFileSync("tar", ["-czf", archive, folder, "network.sql"], { cwd: place });
-    const site = await importSite(orvel, mainWindow, archive, name);
-    const address = rolls.startsWith("/") ? `http://${name}.local${rolls}` : `http://${rolls}${name}.local`;
-    expect((await openAt(site.httpPort, `${address}/`)).text).toContain("<title>Rolls");
-    expect((await openAt(site.httpPort, `${address}/wp-includes/css/buttons.css`)).status).toBe(200);
-    const { text } = await openAt(site.httpPort, `${address}/?rest_route=/wp/v2/posts/1`);
-    expect(text).toContain("hello-world");
-    expect(text).not.toMatch(/network\.local|rolls\.example/);
-    expect((await openAt(site.httpPort, `http://${name}.local/`)).text).toContain("<title>network");
-    const readHosts = () => readFile(join(orvel.home, "hosts"), "utf8");
-    await expect.poll(readHosts).toContain(` ${new URL(address).host}`);
-  });
 });

@@ -291,7 +291,7 @@ test("the connections to hosting platforms are those of whoever is signed in", a
   await vi.waitFor(() => expect([$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]));
 });
 
-test("the older hosting platform gets what is asked for, with what the site remembers if it works", async () => {
+test("Tarnwell gets what is asked for, with what the site remembers if it works", async () => {
   const { ConnectHostAdapterTarnwellRemoteSite } =
     await import("../app/renderer/_stores/connect/ConnectHostAdapterTarnwellRemoteSite.tsx");
   const { $connect, $sites } = stores.$root;
@@ -331,7 +331,7 @@ test("the older hosting platform gets what is asked for, with what the site reme
   ]);
 });
 
-test("the main hosting platform gets the same, and the name for the history", async () => {
+test("Veltrane gets the same, and the name for the history", async () => {
   const { $connect, $sites } = stores.$root;
   const staging = { hostId: "vel", userId: "7", accountId: "1", remoteSiteId: "3", remoteSiteEnv: "staging" } as const;
   sendIPCEvent("refreshSites", { shop: record("shop") });

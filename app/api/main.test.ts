@@ -34,7 +34,7 @@ test("a package registers its service while it is loaded, and anew after the ser
     import { createServiceContainer } from ${address("../main/start/createServiceContainer.ts")};
     const shellPaths = { appPath: ${JSON.stringify(join(import.meta.dirname, ".."))}, resourcesPath: "/none" };
     Object.assign(processContext, { shellPaths: { ...shellPaths, userDataPath: ${JSON.stringify(folder)} } });
-    moduleResolutionMain(shellPaths.appPath);
+    moduleResolutionMain();
     const { services } = createServiceContainer({ desktopShell: {}, env: {} });
     const tell = () => console.log(JSON.stringify(services.vuzererorServices.getRegisteredServices()));
     services.addonLoader.loadAddonsInRepos();

@@ -32,7 +32,7 @@ export async function runWithAutoLaunch<Result>(operation: () => Promise<Result>
 /** Doesn't wait: use `waitForOrvel` to see whether it has started. It keeps running after this process ends. */
 export async function launchOrvel(): Promise<void> {
   const { spawn } = await import("node:child_process");
-  const application = spawn(getOrvelExecutablePath(), [join(import.meta.dirname, "..", "main", "main.ts")], {
+  const application = spawn(getOrvelExecutablePath(), [join(import.meta.dirname, "..", "main", "orvel.js")], {
     // The current folder may be deleted while the application runs.
     cwd: homedir(),
     env: getOrvelEnvironment(),

@@ -22,7 +22,7 @@ import type { SiteServices } from "../../app/shared/types/SiteJSON.ts";
 const [userDataPath = "", sitePath = "", options = "{}"] = process.argv.slice(2);
 const appPath = join(import.meta.dirname, "../../app");
 processContext.shellPaths = { appPath, resourcesPath: userDataPath, userDataPath };
-moduleResolutionMain(appPath);
+moduleResolutionMain();
 setServiceContainer({ services: {} } as unknown as ServiceContainer);
 
 const vuzererorServices = new VuzererorServicesService();

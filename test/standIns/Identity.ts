@@ -8,7 +8,7 @@ import { type Routes, StandIn } from "./StandIn.ts";
 const afterSignOut = "tarnwell-orvel://?velOAuthLogout=true";
 const secret = randomUUID();
 
-/** Where people sign in to the main hosting platform. */
+/** Where people sign in to Veltrane. */
 export class Identity extends StandIn {
   readonly signIn = new SignIn(
     {

@@ -44,6 +44,6 @@ export async function jobEnded(orvel: Orvel, id: string): Promise<void> {
     const { job } = await askOrvel<{ job: { status: string; error?: Error } }>(orvel, query, { id });
     if (job.status === "successful") return;
     if (job.status === "failed") throw new Error(job.error?.message);
-    await delay(20);
+    await delay(100);
   }
 }

@@ -10,7 +10,7 @@ import { unreachableEndpoints } from "../standIns/unreachableEndpoints.ts";
 import { findFreePorts } from "./findFreePorts.ts";
 import { takePorts } from "./takePorts.ts";
 
-const entry = fileURLToPath(new URL("../../app/main/main.ts", import.meta.url));
+const entry = fileURLToPath(new URL("../../app/main/orvel.js", import.meta.url));
 
 /** What the system's password prompt does, in place of the real one. Each call leaves a line in `prompts.log`. */
 const promptScripts = {

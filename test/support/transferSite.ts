@@ -52,7 +52,7 @@ export async function transferSite(
   return { isDone: answer as boolean, banners };
 }
 
-/** The same for any channel, also those of the older hosting platform. */
+/** The same for any channel, also those of Tarnwell. */
 export async function requestTransfer<Channel extends keyof ConnectRequests>(
   mainWindow: Page,
   channel: Channel,

@@ -5,7 +5,7 @@ import { describeSignInFailure } from "../platform/signIn/describeSignInFailure.
 import type { OAuthClient, OAuthTokens } from "../platform/signIn/OAuthClient.ts";
 import { NoFreePortError } from "../platform/signIn/OAuthLoopbackServer.ts";
 import { OAuthTokenManager, TokenNotFoundError } from "../platform/signIn/OAuthTokenManager.ts";
-import { isForgotten, signIn } from "../platform/signIn/signIn.ts";
+import { signIn } from "../platform/signIn/signIn.ts";
 import type { AccountsFloor } from "./AccountsFloor.ts";
 import { tellSignedOut } from "./tellSignedOut.ts";
 
@@ -51,7 +51,6 @@ export abstract class OAuthService {
   readonly #end = new AbortController();
   #manager: OAuthTokenManager | undefined;
   #tokens: OAuthTokens | undefined;
-  #signIns = 0;
 
   constructor(services: Collaborators, account: Account) {
     this.#services = services;
@@ -66,9 +65,11 @@ export abstract class OAuthService {
   /** Lets the user sign in in the browser, and tells them if that fails. Several sign-ins can run at once. */
   async authenticate(): Promise<OAuthTokens> {
     const { service, channel, ports, noPortMessage } = this.#account;
-    const earlierSignIns = this.#signIns;
+    const explain = (error: unknown) =>
+      error instanceof NoFreePortError ? new Error(noPortMessage, { cause: error }) : error;
     try {
       return await signIn({
+        service,
         client: this.createClient(),
         redirectUris: ports.map((port) => `http://localhost:${port}/callback`),
         openBrowser: async (address) => {
@@ -78,19 +79,18 @@ export abstract class OAuthService {
         signal: this.#end.signal,
         accept: (tokens) => {
           this.#store(tokens);
-          this.#signIns++;
           this.#services.sendIPCEvent(`${channel}:success`);
           return tokens;
         },
         answerBrowser: (response, failure) => this.answerBrowser(response, failure),
+        tellFailure: (error) => {
+          const message = `${service} could not be connected. ${describeSignInFailure(explain(error), service)}`;
+          this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
+        },
       });
     } catch (error) {
-      const failure = error instanceof NoFreePortError ? new Error(noPortMessage, { cause: error }) : error;
+      const failure = explain(error);
       this.logger.error(`The sign-in to ${service} failed.`, { error: failure });
-      if (!isForgotten(error, this.#signIns > earlierSignIns) && !this.#end.signal.aborted) {
-        const message = `${service} could not be connected. ${describeSignInFailure(failure, service)}`;
-        this.#services.sendIPCEvent("showToast", { toastTrigger: "account", toastType: "error", message });
-      }
       throw failure;
     }
   }

@@ -37,6 +37,7 @@ import { moduleResolutionMain } from "../platform/addons/moduleResolutionMain.ts
 import { Phases } from "../../node/Phases.ts";
 import { manifest, shellPaths } from "../../node/places.ts";
 import { QuitSequence } from "./QuitSequence.ts";
+import { recover } from "./recover.ts";
 import { configureRuntimeOptions } from "./runtimeOptions.ts";
 import { openToWindows } from "./openToWindows.ts";
 import { offerNativeBuild } from "./offerNativeBuild.ts";
@@ -62,7 +63,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   processContext.machineInfo = loadMachineInfo();
   setProfileJunction(openProfileJunction());
   configureRuntimeOptions();
-  moduleResolutionMain(shellPaths.appPath);
+  moduleResolutionMain();
   watchForFailures();
   phases.done("records");
 
@@ -152,9 +153,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   });
 
   upgradeRecords(container.services);
-  // Both take their turn in the sites' queues before anyone can ask for a start.
-  void container.get("siteProvisioner").undoUnfinishedSwaps();
-  void container.get("siteChanges").undoLeftovers();
+  recover(container.services, "beforeSitesStart");
   await copyShippedServices();
   loadAddons(container.services);
   container
@@ -168,10 +167,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   phases.done("ready");
   globalThis.appReady = true;
   migrateRecords();
-  void container.get("deleteSite").finishDeletions();
-  void container.get("velPull").settleLeftovers();
-  void container.get("velPush").settleLeftovers();
-  void waitForStrayProcesses().then(() => container.get("addSite").removeUnfinishedSite());
+  void waitForStrayProcesses();
   identifyDevice(logger);
   rememberVersion();
   trackAppOpen(container.services);
@@ -188,7 +184,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
   void container.get("graphql").start();
   logger.info(`Started in ${phases.toString()}`);
   tellDamagedRecords(desktopShell, damagedRecords);
-  void container.get("capiPolling").tellLeftovers();
+  recover(container.services, "afterFirstWindow");
 }
 
 /** People may have made the folder themselves, for example to put an add-on there, and then everyone can read it. */

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { readFile } from "node:fs/promises";
 
-/** Whether a file contains a text, including its case. False if the file is missing. */
+/** Whether a file contains a text. False if the file is missing. For new code: today's doesn't need it. */
 export const findInFile = {
   async async(path: string, text: string): Promise<boolean> {
     return await readFile(path, "utf8").then((content) => content.includes(text), isMissing);

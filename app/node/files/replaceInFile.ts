@@ -6,7 +6,10 @@ import { pipeline } from "node:stream/promises";
 import { replaceFile } from "./replaceFile.ts";
 import { type ReplaceOptions, type Replacer, replaceStream } from "./replaceStream.ts";
 
-/** Replaces text in a file as `String.replace` does: a string only once, and with `$&` and `$1` in the replacement. */
+/**
+ * Replaces text in a file as `String.replace` does: a string only once, and with `$&` and `$1` in the replacement. For
+ * new code: today's files may be large.
+ */
 export function replaceInFile(path: string, search: string | RegExp, replacement: string): void {
   const file = realpathSync(path);
   replaceFile(file, readFileSync(file, "utf8").replace(search, replacement), { mode: statSync(file).mode });

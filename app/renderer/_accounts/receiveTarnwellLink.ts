@@ -2,8 +2,8 @@ import { confirm } from "../_modals/confirm.tsx";
 import { beginTarnwellSignIn, handleTarnwellAuth, isTarnwellSignInOpen } from "./tarnwellSignIn.ts";
 
 /**
- * Signs in to the older hosting platform. Any web page can open such a link, and then the next push would go to somebody
- * else's account. So the user is asked, unless they have just begun to sign in.
+ * Signs in to Tarnwell. Any web page can open such a link, and then the next push would go to somebody else's account.
+ * So the user is asked, unless they have just begun to sign in.
  */
 export async function receiveTarnwellLink(address: string): Promise<void> {
   if (!isTarnwellSignInOpen()) {

@@ -10,7 +10,7 @@ const SIGN_IN_MS = 30 * 60 * 1000;
 
 let openUntilMs = 0;
 
-/** Call this when the user starts to sign in to the older hosting platform in their browser. */
+/** Call this when the user starts to sign in to Tarnwell in their browser. */
 export function beginTarnwellSignIn(): void {
   openUntilMs = Date.now() + SIGN_IN_MS;
 }

@@ -8,7 +8,7 @@ interface FeatureStatusProps {
   children?: (status: { isFeatureEnabled: boolean | null } | undefined) => ReactNode;
 }
 
-/** Renders content that depends on a feature. */
+/** Renders content that depends on a feature. For new screens: today's don't need it. */
 export function FeatureStatus({ featureName = "", children }: FeatureStatusProps) {
   const { data } = useIsFeatureEnabledQuery({ client: orvelClient, variables: { featureName } });
   return children?.(data);

@@ -3,7 +3,7 @@ import { ORVEL_MUTATIONS } from "./mutations.ts";
 import { ORVEL_QUERIES } from "./queries.ts";
 import { ORVEL_SUBSCRIPTIONS } from "./subscriptions.ts";
 
-// Each document, with the hooks that components use for it.
+// Each document, with every hook that there can be for it. Those that no screen uses today are there for new ones.
 
 export const UpgradeVuzererorServiceDocument = ORVEL_MUTATIONS.upgradeVuzererorService;
 export const useUpgradeVuzererorServiceMutation = createMutationHook(UpgradeVuzererorServiceDocument);

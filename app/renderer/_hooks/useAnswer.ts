@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { LatestRequest } from "../_helpers/LatestRequest.ts";
 
 interface Answer<Value> {
   /** Missing until the answer is there. */
@@ -17,24 +18,24 @@ export function useAnswer<Value>(
 ): Answer<Value> & { askAgain: () => void } {
   const [answer, setAnswer] = useState<Answer<Value> & { key: string }>();
   const latest = useRef({ key, ask });
-  const latestRequest = useRef(0);
+  const [requests] = useState(() => new LatestRequest());
   useEffect(() => {
     latest.current = { key, ask };
   });
 
   // The same for all keys, because callers may hold it for long.
   const askAgain = useCallback(() => {
-    const request = ++latestRequest.current;
+    const isLatest = requests.begin();
     const { key, ask } = latest.current;
     if (key === undefined) return;
     const keep = (received: Answer<Value>) => {
-      if (request === latestRequest.current) setAnswer({ ...received, key });
+      if (isLatest()) setAnswer({ ...received, key });
     };
     ask().then(
       (value) => keep({ value }),
       (error: unknown) => keep({ error }),
     );
-  }, []);
+  }, [requests]);
 
   useEffect(askAgain, [askAgain, key]);
 

@@ -17,7 +17,10 @@ interface SelectPromptOptions {
   tarnSelectProps: Omit<ComponentProps<typeof TarnSelect>, "value" | "onChange">;
 }
 
-/** Lets the user choose one of several options. The promise only resolves if they do. */
+/**
+ * Lets the user choose one of several options. The promise only resolves if they do. For new screens: today's don't need
+ * it.
+ */
 export async function selectPrompt(options: SelectPromptOptions): Promise<string> {
   const { data: value } = await invokeModal<string>({
     title: options.title,

@@ -20,7 +20,7 @@ interface PromoProps {
   addonRoute?: string;
 }
 
-/** A card that promotes an account or an add-on. */
+/** A card that promotes an account or an add-on. For new screens: today's don't need it. */
 export function Promo(props: PromoProps) {
   const { promoImage, title, description, loginButtonText, addonRoute } = props;
   const openAddress = () => {

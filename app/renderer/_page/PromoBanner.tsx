@@ -24,7 +24,7 @@ interface PromoBannerProps {
   style?: CSSProperties;
 }
 
-/** A banner across the whole width of a page, dark in both themes. */
+/** A banner across the whole width of a page, dark in both themes. For new screens: today's don't need it. */
 export function PromoBanner(props: PromoBannerProps) {
   const { logo, contentTitle, contentBody, contentBackground, ctaText, ctaLabel, ctaUrl, trackRole } = props;
   return (

@@ -5,6 +5,7 @@ import { ipcEvents } from "../../shared/ipc/ipcEvents.ts";
 import { getLogger } from "../../shared/logging.ts";
 import type { BackupMetadata } from "../../shared/types/BackupMetadata.ts";
 import { ipcAsync, type IpcAsyncError } from "../_helpers/ipcAsync.ts";
+import { LatestRequest } from "../_helpers/LatestRequest.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { toastHelper } from "../_modals/toastHelper.tsx";
 
@@ -32,7 +33,7 @@ export class BackupStore {
   hasMissedSnapshots = false;
   /** Grows when the backups of a site or the accounts have changed, so that the pages that show them list them again. */
   siteBackupsVersion = 0;
-  #fetchCount = 0;
+  readonly #fetches = new LatestRequest();
 
   constructor() {
     makeObservable(this, {
@@ -88,21 +89,21 @@ export class BackupStore {
 
   /** Also gives up a list that is on its way, since it may be out of date. */
   resetSnapshots(): void {
-    this.#fetchCount++;
+    this.#fetches.begin();
     this.snapshots = [];
     this.isLoadingSnapshots = false;
   }
 
   /** Loads the snapshots of all accounts. If that fails, the user is told, and those that were known stay. */
   async fetchSnapshots(): Promise<void> {
-    const fetch = ++this.#fetchCount;
+    const isLatest = this.#fetches.begin();
     runInAction(() => (this.isLoadingSnapshots = true));
     const snapshots = await ipcAsync("backup:getSnapshots").catch((error: unknown) => {
       logger.error("Failed to fetch snapshots:", { error });
       tellFailure("Failed to fetch snapshots", error);
     });
     // A later request may already have answered, and knows more.
-    if (fetch !== this.#fetchCount) return;
+    if (!isLatest()) return;
     runInAction(() => {
       this.snapshots = snapshots ?? this.snapshots;
       this.hasMissedSnapshots = !snapshots;

@@ -5,12 +5,13 @@ import type { CachedAvatars } from "../../main/accounts/profiles/WorkspaceCacheS
 import type { TarnwellUser } from "../../shared/types/TarnwellRecords.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { UserData } from "../_helpers/mainProcess.ts";
+import { LatestRequest } from "../_helpers/LatestRequest.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
 import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 import { sanitizeUrl } from "./TarnwellStoreHelpers.ts";
 
-/** The user's account on the older hosting platform. */
+/** The user's account on Tarnwell. */
 export class TarnwellStore {
   /** Null also while somebody is signed in whose profile could not be read yet. */
   user: TarnwellUser | null = null;
@@ -18,7 +19,7 @@ export class TarnwellStore {
   authed = false;
   /** Whether this is only just being found out. */
   isLoading = true;
-  #refreshes = 0;
+  readonly #refreshes = new LatestRequest();
 
   constructor() {
     makeObservable(this, { user: observableRef, authed: observable, isLoading: observable });
@@ -27,27 +28,26 @@ export class TarnwellStore {
   }
 
   readonly refreshTarnAPI = async (): Promise<void> => {
-    const refresh = ++this.#refreshes;
-    // Meanwhile, somebody else may have signed in.
-    const isOutdated = () => refresh !== this.#refreshes;
+    // Meanwhile, somebody else may sign in.
+    const isLatest = this.#refreshes.begin();
     this.#set({ isLoading: !this.authed });
     try {
       const authed = await ipcAsync("tarnwellAPI:getAuthStatus");
       const known = authed ? ((await UserData.get("profiles-user")) as TarnwellUser | undefined) : undefined;
-      if (isOutdated()) return;
+      if (!isLatest()) return;
       this.#set({ authed, user: known ?? null });
       if (!authed) return;
       const user = await preparePictures(await ipcAsync("tarnwellAPI:me"));
-      if (isOutdated()) return;
+      if (!isLatest()) return;
       this.#set({ user });
       sendIPCEvent("workspaceCacheService:saveProfiles", user, "user");
       updateUserInfo({ email: processContext.userInfo?.email || user.email, tarnwellEmail: user.email });
       sendIPCEvent("updateSentryUser");
     } catch {
       // If the platform has ended the sign-in, the main process says so. Until then, it lasts.
-      if (!isOutdated() && !this.user) void whenWorthAnotherTry().then(this.refreshTarnAPI);
+      if (isLatest() && !this.user) void whenWorthAnotherTry().then(this.refreshTarnAPI);
     } finally {
-      if (!isOutdated()) this.#set({ isLoading: false });
+      if (isLatest()) this.#set({ isLoading: false });
     }
   };
 

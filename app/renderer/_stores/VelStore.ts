@@ -16,7 +16,7 @@ import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
 
 const pollIntervalMs = 10_000;
 
-/** The user's account on the main hosting platform. */
+/** The user's account on Veltrane. */
 export class VelStore {
   /** Missing also while somebody is signed in, but the platform could not be asked yet who that is. */
   userId: string | undefined;

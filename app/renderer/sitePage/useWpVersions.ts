@@ -5,11 +5,14 @@ import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import type { SiteStore } from "../_stores/SiteStore.ts";
 import { useAnswer } from "../_hooks/useAnswer.ts";
 import type { SiteRouteChildrenProps } from "./routeChildrenProps.ts";
+import { useIdle } from "./useIdle.ts";
 
 /** The site's installed version of WordPress, and the latest one that it can be updated to. */
 export function useWpVersions(site: SiteStore): Pick<SiteRouteChildrenProps, "wpVersion" | "latestWpVersion"> {
-  const { id } = site;
-  const installed = useAnswer(id, () => ipcAsync("wpCli:getWpVersion", { id }));
+  const { id, siteStatus } = site;
+  // While a site is being made it has no version yet, and each question would hold that up.
+  const isNew = siteStatus === "adding" || siteStatus === "provisioning";
+  const installed = useAnswer(useIdle(id, isNew), () => ipcAsync("wpCli:getWpVersion", { id }));
   const isAnswered = installed.value !== undefined || installed.error !== undefined;
   const wpVersion = isAnswered ? installed.value || "unknown" : undefined;
   const latest = useAnswer(wpVersion && `${id} ${wpVersion}`, () => findUpdate(site));
@@ -24,11 +27,7 @@ export function useWpVersions(site: SiteStore): Pick<SiteRouteChildrenProps, "wp
     const reloadForThis = (changed: unknown) => {
       if ((changed as { id?: string } | null)?.id === id) reload();
     };
-    const endings = [
-      onIPCEvent("refreshSiteVersions", reload),
-      onIPCEvent("siteStarted", reloadForThis),
-      onIPCEvent("siteAdded", reloadForThis),
-    ];
+    const endings = [onIPCEvent("refreshSiteVersions", reload), onIPCEvent("siteStarted", reloadForThis)];
     return () => {
       for (const end of endings) end();
     };

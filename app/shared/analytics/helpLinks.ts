@@ -1,6 +1,9 @@
 import { endpoints } from "../constants/endpoints.ts";
 
-/** The help page about the account service. The parameters tell the web site where the visit came from. */
+/**
+ * The help page about the account service. The parameters tell the web site where the visit came from. For new screens:
+ * today's don't link to it.
+ */
 export const HELP_DOCS_UTM = `${endpoints.website}/help-docs/what-is-orvel-hub?${new URLSearchParams({
   utm_campaign: "orvel-pro",
   utm_medium: "orvel-internal",

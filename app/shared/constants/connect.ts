@@ -7,7 +7,7 @@ export const ConnectDirection = {
 } as const;
 export type ConnectDirection = (typeof ConnectDirection)[keyof typeof ConnectDirection];
 
-/** Environments of a site on the older platform. */
+/** Environments of a site on Tarnwell. */
 export const TarnwellSiteEnvironment = {
   PRODUCTION: "production",
   STAGING: "staging",

@@ -1,2 +1,2 @@
-/** The id of the browser extension that checks accessibility. */
+/** The id of the extension that checks accessibility, for developers who add it to the browser of the windows. */
 export const AXE_DEVTOOLS = "lhdoppojpmngadmnindnejefpokejbdd";

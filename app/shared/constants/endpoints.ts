@@ -12,13 +12,13 @@ export const endpoints = {
   usageEvents: "https://usage.gettarnwell.example/events",
   addonsCatalogue: "https://addons.gettarnwell.example/graphql",
   hub: "https://hub.gettarnwell.example",
-  /** Where people sign in to the main hosting platform. */
+  /** Where people sign in to Veltrane. */
   identity: "https://identity.veltrane.example",
-  /** The main hosting platform's API. The version of the API follows as the first part of the path. */
+  /** Veltrane's API. The version of the API follows as the first part of the path. */
   hosting: "https://api.veltrane.example",
-  /** Where people manage what they have on the main hosting platform. */
+  /** Where people manage what they have on Veltrane. */
   hostingPortal: "https://my.veltrane.example",
-  /** The older hosting platform: its pages and its API. */
+  /** Tarnwell's pages and API. */
   olderHosting: "https://app.gettarnwell.example",
   /** The list of remote paths that pushes and pulls ignore. */
   transferExclusions: "https://downloads.orvel.example/config/connect-vel-exclusions.json",
@@ -37,7 +37,7 @@ export const endpoints = {
   googleDrive: "https://drive.google.com",
 };
 
-/** Each environment on the main hosting platform has a web address below the first of these, and one for SSH below the second. */
+/** Each environment on Veltrane has a web address below the first of these, and one for SSH below the second. */
 export const installDomains = { web: "veltrane.example", ssh: "ssh.veltrane.example" };
 
 export type EndpointName = keyof typeof endpoints;

@@ -7,7 +7,7 @@ export const MultiSite = {
 } as const;
 export type MultiSite = (typeof MultiSite)[keyof typeof MultiSite];
 
-/** Our hosting platforms, the older one first. */
+/** The hosting platforms Tarnwell and Veltrane. */
 export const HostId = {
   TARNWELL: "tarnwell",
   VEL: "vel",

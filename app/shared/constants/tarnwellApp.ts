@@ -1,6 +1,6 @@
 import { endpoints } from "./endpoints.ts";
 
-/** The pages and the API of the older hosting platform. */
+/** Tarnwell's pages and API. */
 export function getTarnwellApp(appUrl = endpoints.olderHosting) {
   return {
     appUrl,

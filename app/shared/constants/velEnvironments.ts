@@ -1,4 +1,4 @@
-/** Environments of a site on the main hosting platform. */
+/** Environments of a site on Veltrane. */
 export const VelEnvironmentEnum = {
   Production: "production",
   Staging: "staging",

@@ -27,5 +27,8 @@ export function isUiAutomationMode(): boolean {
   return Boolean(globalThis.process?.env?.UI_AUTOMATION_USER_DATA_DIR);
 }
 
-/** Whether the application runs from its source code, with the runtime that is installed in `node_modules`. */
+/**
+ * Whether the application runs from its source code, with the runtime that is installed in `node_modules`. For new code:
+ * today's doesn't need it.
+ */
 export const isDev = /[\\/]node_modules[\\/]/.test(globalThis.process?.execPath ?? "");

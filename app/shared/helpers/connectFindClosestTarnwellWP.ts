@@ -1,4 +1,4 @@
-/** A WordPress version that the older hosting platform offers, as its API lists it. */
+/** A WordPress version that Tarnwell offers, as its API lists it. */
 interface TarnwellWPVersion<Id> {
   id: Id;
   full_version?: unknown;

@@ -1,10 +1,10 @@
-/** A site on the main hosting platform with its environments. */
+/** A site on Veltrane with its environments. */
 interface VelRemoteSite {
   name: string;
   installs?: { name?: string }[] | null;
 }
 
-/** Returns the names that are already taken on the main hosting platform. */
+/** Returns the names that are already taken on Veltrane. */
 export function parseVelSitesAndInstalls(sites: readonly VelRemoteSite[]): {
   remoteSites: string[];
   remoteInstalls: string[];

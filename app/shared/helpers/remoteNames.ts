@@ -1,4 +1,4 @@
-// Names of sites and environments on the main hosting platform.
+// Names of sites and environments on Veltrane.
 
 /** Suggests a name with only letters and digits. It has at most `length` characters, including the suffix. */
 export function stripAndTrimString(text: string, length: number, suffix = ""): string {

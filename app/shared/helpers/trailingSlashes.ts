@@ -4,7 +4,7 @@ export function unslashit(path: unknown): unknown {
   return typeof path === "string" ? path.replace(/\/+$/, "").replace(/\\+$/, "") : path;
 }
 
-/** Makes a path end in exactly one slash. */
+/** Makes a path end in exactly one slash. For new code: today's doesn't need it. */
 export function slashit<T>(path: T): T;
 export function slashit(path: unknown): unknown {
   return typeof path === "string" ? `${unslashit(path)}/` : path;

@@ -8,7 +8,7 @@ import { querystring } from "./querystring.ts";
 import { enumerations } from "./records.ts";
 import * as responses from "./responses.ts";
 
-/** The client of the main hosting platform's API for add-ons, which know everything here by its name. */
+/** The client of Veltrane's API for add-ons, which know everything here by its name. */
 export const hostingApi = {
   ...apis,
   ...conversions,

@@ -6,7 +6,7 @@ import type { TarnwellSite, TarnwellUser, TarnwellWordPressVersion } from "../ty
 
 /** What is kept of each account, so that windows can show it before its service has answered. */
 export interface CachedProfiles extends Record<ProfileType, unknown> {
-  /** At the older hosting platform. */
+  /** At Tarnwell. */
   user: TarnwellUser;
   /** One at most. */
   hub: HubUser[];
@@ -14,11 +14,11 @@ export interface CachedProfiles extends Record<ProfileType, unknown> {
 
 /** Events about accounts on the hosting platforms, on Orvel Hub and at storage providers. */
 export interface AccountEvents {
-  /** A link with the credentials for the older hosting platform was opened, maybe by somebody else's page. */
+  /** A link with the credentials for Tarnwell was opened, maybe by somebody else's page. */
   handleTarnwellAuth: [address: string];
-  /** Somebody has signed in to the older hosting platform, or nobody is signed in there any more. */
+  /** Somebody has signed in to Tarnwell, or nobody is signed in there any more. */
   refreshTarnAPI: [];
-  /** Signs out of the older hosting platform. The next event answers, and then `refreshTarnAPI`. */
+  /** Signs out of Tarnwell. The next event answers, and then `refreshTarnAPI`. */
   "tarnwellAPI:flushCredentials": [];
   flushedTarnApiCredentials: [];
   handleVelAuthSuccess: [];
@@ -57,7 +57,7 @@ export interface AccountRequests {
   /** Ends the tokens at the hub, if it can be reached. Never fails. */
   "orvelHubAPI:logout": () => void;
   "workspaceCacheService:flushHubCredentials": () => void;
-  /** Whether somebody is signed in to the older hosting platform. */
+  /** Whether somebody is signed in to Tarnwell. */
   "tarnwellAPI:getAuthStatus": () => boolean;
   "tarnwellAPI:listSites": () => TarnwellSite[];
   "tarnwellAPI:getRemoteSite": (siteId: number | string) => TarnwellSite;

@@ -34,7 +34,7 @@ export interface ConnectRequests {
   /** Both answer when all has ended, with whether it has worked. By then people have been told. */
   "velPullService:pull": (connectArgs: ConnectArgs) => boolean;
   "velPushService:push": (connectArgs: ConnectArgs) => boolean;
-  /** Finds out how a site and an environment on the main hosting platform differ. Answers with failures too. */
+  /** Finds out how a site and an environment on Veltrane differ. Answers with failures too. */
   "connectManifestVelService:create": (
     manifestRequestToken: number,
     direction: ConnectDirection,
@@ -45,7 +45,7 @@ export interface ConnectRequests {
     veltraneInstallId: string,
     veltranePrimaryDomain: string,
   ) => ConnectManifestReply;
-  /** The same for the older hosting platform. */
+  /** The same for Tarnwell. */
   "manifestService:create": (
     manifestRequestToken: number,
     direction: ConnectDirection,
@@ -55,9 +55,7 @@ export interface ConnectRequests {
     fullSync: boolean,
     dbOnly?: boolean,
   ) => ConnectManifestReply;
-  /**
-   * Pushes and pulls with the older hosting platform. They end like those above, and the history always gets its entry.
-   */
+  /** Pushes and pulls with Tarnwell. They end like those above, and the history always gets its entry. */
   "pullService:pull-to-site": (request: TarnwellPushPullSiteArgs) => boolean;
   "pullService:pull": (request: TarnwellDezorOzizArgs) => boolean;
   "pushService:push-to-site": (request: TarnwellPushPullSiteArgs) => boolean;

@@ -3,7 +3,7 @@ import type { HostingRecord } from "../hostingApi/records.ts";
 import type { InstallReady } from "../types/InstallReady.ts";
 import type { HostConnection } from "../types/SiteJSON.ts";
 
-/** Who is signed in to the main hosting platform. */
+/** Who is signed in to Veltrane. */
 export interface IUserInfo {
   userId: string;
   velEmail: string;
@@ -40,7 +40,7 @@ export interface CreatedInstall {
   newRemoteInstall?: AwaitedInstall | HostingRefusal;
 }
 
-/** Events about the main hosting platform. */
+/** Events about Veltrane. */
 export interface HostingEvents {
   /** The push to it begins. */
   "capi:installReady": [install: InstallReady];
@@ -50,7 +50,7 @@ export interface HostingEvents {
   "velOauth:signedOut": [];
 }
 
-/** Requests from windows about what the user has on the main hosting platform. */
+/** Requests from windows about what the user has on Veltrane. */
 export interface HostingRequests {
   /**
    * Lets the user sign in in the browser, which can take minutes. If that fails, the main process has shown the reason in a

@@ -14,7 +14,7 @@ export interface AppState {
   addonStatuses: Record<string, string>;
   /** Add-ons that were updated since this start. */
   updatedAddons: unknown[];
-  /** User and teams of the older hosting platform. */
+  /** User and teams of Tarnwell. */
   tarnwellUser?: unknown;
   tarnwellTeams?: unknown;
 }

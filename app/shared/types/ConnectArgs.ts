@@ -1,7 +1,7 @@
 import type { InstallReady } from "./InstallReady.ts";
 import type { HostConnection } from "./SiteJSON.ts";
 
-/** A push or pull between a local site and an environment on the main hosting platform, as somebody asks for it. */
+/** A push or pull between a local site and an environment on Veltrane, as somebody asks for it. */
 export interface ConnectArgs extends Omit<InstallReady, "veltraneInstallId" | "veltraneInstallName"> {
   /** Missing, like its name, if whoever asks knows only the remote site and its kind of environment. */
   veltraneInstallId?: string;

@@ -10,7 +10,7 @@ export interface ConnectFileInfo {
   mtime: number;
 }
 
-/** All files of one side. The older platform writes and reads this form too. */
+/** All files of one side. Tarnwell writes and reads this form too. */
 export interface ConnectManifestIndex {
   free: null;
   files: ConnectFileInfo[];
@@ -23,7 +23,7 @@ export type SyncInstructions = Record<ConnectSyncOperation, string[]>;
 
 /** How the two sides differ. */
 export interface ConnectManifest {
-  /** What the older platform has prepared for this push or pull, which has to name it. */
+  /** What Tarnwell has prepared for this push or pull, which has to name it. */
   partialMigrationID?: string | number;
   syncInstructions: SyncInstructions;
   localIndex: ConnectManifestIndex;

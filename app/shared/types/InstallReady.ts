@@ -1,4 +1,4 @@
-/** A new environment on our main hosting platform. It was created for a push, which can now start. */
+/** A new environment on Veltrane. It was created for a push, which can now start. */
 export interface InstallReady {
   veltraneInstallId: string;
   veltraneInstallName: string;

@@ -70,6 +70,6 @@ export interface SiteJSON extends ServiceSettings {
   // Members from old versions. An empty `ports` is kept, so that old versions can still read the record.
   environmentVersion?: string;
   ports?: Record<string, number | number[] | null> | [];
-  /** The id of the connected site on the older hosting platform. */
+  /** The id of the connected site on Tarnwell. */
   tarnwellConnect?: string;
 }

@@ -1,4 +1,4 @@
-// What the older hosting platform answers. Only members that the application reads are listed.
+// What Tarnwell answers. Only members that the application reads are listed.
 
 export interface TarnwellUser {
   username: string;

@@ -14,7 +14,7 @@ interface TarnwellTransfer {
   connection?: HostConnection;
 }
 
-/** A push or pull of a whole site, or of its database, between a local site and the older hosting platform. */
+/** A push or pull of a whole site, or of its database, between a local site and Tarnwell. */
 export interface TarnwellPushPullSiteArgs extends TarnwellTransfer {
   dbOnly?: boolean;
   /** For a pull: the local site was made for it. It goes again if people cancel the pull. */

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
-import { chromium, type Browser, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { onTestFinished } from "vitest";
-import { findBrowser } from "../main/findBrowser.ts";
+import { launchBrowser } from "../../../test/support/browser.ts";
 import { buildPages } from "./buildPages.ts";
 import type { TestApplication } from "./startApplication.ts";
 
@@ -16,11 +16,7 @@ export class PageOpener {
   }
 
   static async create(): Promise<PageOpener> {
-    const executablePath = findBrowser() ?? "chromium";
-    const [pagesPath, browser] = await Promise.all([
-      buildPages(),
-      chromium.launch({ executablePath, args: ["--no-sandbox"] }),
-    ]);
+    const [pagesPath, browser] = await Promise.all([buildPages(), launchBrowser()]);
     return new PageOpener(pagesPath, browser);
   }
 

@@ -33,7 +33,7 @@ interface SshKey {
 
 const longestList = 100;
 
-/** The main hosting platform: its API, which takes the tokens of the identity provider, and its SSH gateway. */
+/** Veltrane: its API, which takes the tokens of the identity provider, and its SSH gateway. */
 export class Hosting extends StandIn {
   readonly gateway = new SshGateway();
   readonly content = createHostedContent();

@@ -26,7 +26,7 @@ interface Input {
   upgrade?: { type?: string; wordpress_version_id?: number };
 }
 
-/** The older hosting platform: its sign-in page, its API, and the server to and from which archives go. */
+/** Tarnwell: its sign-in page, its API, and the server to and from which archives go. */
 export class OlderHosting extends StandIn {
   /** What the sign-in hands over, as the application stores it. Whoever has others is signed out. */
   credentials = { authKey: randomUUID(), secret: randomUUID(), clientId: "1" };

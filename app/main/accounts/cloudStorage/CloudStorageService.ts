@@ -8,7 +8,7 @@ import { fetchWithRetry } from "../../platform/http/fetchWithRetry.ts";
 import type { OAuthClient, OAuthTokens } from "../../platform/signIn/OAuthClient.ts";
 import { TokenNotFoundError } from "../../platform/signIn/OAuthTokenManager.ts";
 import { showResultPage } from "../../platform/signIn/resultPage.ts";
-import { isForgotten, signIn } from "../../platform/signIn/signIn.ts";
+import { signIn } from "../../platform/signIn/signIn.ts";
 import { focusMainWindow } from "../../platform/windows/focusMainWindow.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { describeFailure } from "./describeFailure.ts";
@@ -54,8 +54,6 @@ export abstract class CloudStorageService {
   readonly #logger: Logger;
   readonly #tokens: StorageTokens;
   readonly #end = new AbortController();
-  /** The number of successful sign-ins since the start. */
-  #signIns = 0;
 
   constructor(services: Collaborators, provider: Provider, patience = usualPatience) {
     const { slug, client } = provider;
@@ -111,10 +109,10 @@ export abstract class CloudStorageService {
     const { analyticsV2, desktopShell, sendIPCEvent } = this.#services;
     const { slug, name, client } = this.#provider;
     const track = analyticsV2.trackEventWithStatus("v2_cloud_storage_account_connected", { provider: slug });
-    const earlierSignIns = this.#signIns;
     track("start");
     try {
       const account = await signIn({
+        service: name,
         client,
         redirectUris: listRedirectUris(),
         openBrowser: (address) => this.#openBrowser(address),
@@ -122,18 +120,17 @@ export abstract class CloudStorageService {
         signal: this.#end.signal,
         accept: (tokens) => this.#connect(tokens),
         answerBrowser: (response, failure) => showResultPage(response, name, failure),
+        tellFailure: (failure) => {
+          const message = `${name} could not be connected. ${describeFailure(failure, name)}`;
+          sendIPCEvent("showToast", { toastTrigger: "backup", toastType: "error", message });
+        },
       });
-      this.#signIns++;
       focusMainWindow(desktopShell);
       track("success");
       return account;
     } catch (error) {
       this.#logger.error(`${name} authentication failed`, { error });
       track("failure");
-      if (!isForgotten(error, this.#signIns > earlierSignIns) && !this.#end.signal.aborted) {
-        const message = `${name} could not be connected. ${describeFailure(error, name)}`;
-        sendIPCEvent("showToast", { toastTrigger: "backup", toastType: "error", message });
-      }
       throw error;
     }
   }

@@ -46,7 +46,7 @@ test("only pictures are kept, each for the address from which it came", async ()
   expect(Object.keys(records["cached-avatar-images"] as object).sort()).toEqual(["ann", "ann-too"]);
 });
 
-test("whoever signs out of the older platform leaves nothing behind", () => {
+test("whoever signs out of Tarnwell leaves nothing behind", () => {
   messages.emit("workspaceCacheService:saveProfiles", { username: "ann" }, "user");
   messages.emit("workspaceCacheService:saveProfiles", [{ name: "Ann" }], "hub");
   expect(cache.getProfiles("user")).toEqual({ username: "ann" });

@@ -1,4 +1,4 @@
-import { setTimeout as delay } from "node:timers/promises";
+import { waitForPlatform } from "../waitForPlatform.ts";
 import { RefusedError } from "./RefusedError.ts";
 import type { TarnwellAPI } from "./TarnwellAPI.ts";
 
@@ -18,12 +18,10 @@ interface Awaited<Item> {
 }
 
 const mostRetries = 320;
-/** One after the other. Computers sleep and change networks in these hours. */
-const mostLostReads = 5;
 const waitGrowth = 1.1;
 const longestWaitMs = 30_000;
 
-/** Something on the older hosting platform. Without an id, it stands for all of its kind, or for a new one. */
+/** Something on Tarnwell. Without an id, it stands for all of its kind, or for a new one. */
 export abstract class ResourceBase<Item extends object = Record<string, unknown>> {
   id: ResourceId | undefined;
   /** As the platform has last described it. */
@@ -82,30 +80,21 @@ export abstract class ResourceBase<Item extends object = Record<string, unknown>
   /** Reads the resource with longer and longer pauses, for up to two hours and a half, until it is as awaited. */
   async pollFor({ prop, value = null, errorValue = null, signal }: Awaited<Item>): Promise<Item> {
     if (!this.id) throw new Error("ID must be provided to poll resource.");
-    let lostReads = 0;
-    const read = async () => {
-      try {
-        const item = await this.request();
-        lostReads = 0;
-        return item;
-      } catch (error) {
-        if (error instanceof RefusedError || ++lostReads === mostLostReads) throw error;
-        return null;
-      }
+    const isDone = (item: Item | null) => {
+      const current: unknown = item?.[prop];
+      if (errorValue !== null && current === errorValue) throw new Error("Tarnwell reports that it has failed.");
+      return Boolean(current) && (value === null || current === value);
     };
     try {
-      for (let retry = 0; ; retry++) {
-        const item = await read();
-        signal?.throwIfAborted();
-        const current: unknown = item?.[prop];
-        if (errorValue !== null && current === errorValue) throw new Error("Tarnwell reports that it has failed.");
-        if (item && current && (value === null || current === value)) {
-          this.metadata = item;
-          return item;
-        }
-        if (retry === mostRetries) throw new Error(`Tarnwell has not finished: it is still "${String(current)}".`);
-        await delay(Math.min(this.api.firstWaitMs * waitGrowth ** retry, longestWaitMs), undefined, { signal });
-      }
+      this.metadata = await waitForPlatform({
+        platform: "Tarnwell",
+        read: () => this.request(),
+        isDone,
+        isLost: (error) => !(error instanceof RefusedError),
+        pausesMs: pauseLongerAndLonger(this.api.firstWaitMs),
+        signal,
+      });
+      return this.metadata!;
     } catch (error) {
       signal?.throwIfAborted();
       const expectation = `"${prop}" is expected to be "${value}".`;
@@ -121,4 +110,9 @@ export abstract class ResourceBase<Item extends object = Record<string, unknown>
   #check(operation: Operation): void {
     if (this.missing.includes(operation)) throw new Error("Not implemented.");
   }
+}
+
+function* pauseLongerAndLonger(firstWaitMs: number): Iterable<number> {
+  yield 0;
+  for (let retry = 0; retry < mostRetries; retry++) yield Math.min(firstWaitMs * waitGrowth ** retry, longestWaitMs);
 }

@@ -34,7 +34,7 @@ interface ApiRequest {
 const recordName = "tarnwell-api";
 const timeoutMs = 45_000;
 
-/** What the signed-in user has on the older hosting platform. */
+/** What the signed-in user has on Tarnwell. */
 export class TarnwellAPI {
   /** How long to wait before something is read again that the platform is working on. */
   readonly firstWaitMs: number;

@@ -1,6 +1,6 @@
 import { createHmac } from "node:crypto";
 
-/** What the older hosting platform's sign-in hands over. */
+/** What Tarnwell's sign-in hands over. */
 export interface TarnwellCredentials {
   authKey: string;
   /** Signs the tokens. It is never sent. */

@@ -148,7 +148,7 @@ test.each([
   ["aborted", 'The backup ended as "aborted".'],
 ])("a backup that is %s", async (status, reason) => {
   outside.hosting.backupOutcome = status;
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   let outcome: string | undefined | null = null;
   void capi.createBackup("install-millmuseum", "Before a push").then(
     () => (outcome = undefined),

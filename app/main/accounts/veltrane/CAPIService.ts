@@ -1,5 +1,6 @@
 import { apis } from "../../../shared/hostingApi/apis.ts";
 import { Configuration } from "../../../shared/hostingApi/Configuration.ts";
+import { FetchError } from "../../../shared/hostingApi/errors.ts";
 import type { HostingRecord } from "../../../shared/hostingApi/records.ts";
 import type { HostingRefusal, IUserInfo } from "../../../shared/ipc/hostingMessages.ts";
 import type { Logger } from "../../../shared/logging.ts";
@@ -7,7 +8,7 @@ import { describeReason } from "../../../node/describeReason.ts";
 import { captureException } from "../../platform/errorReporting/errorReportingClient.ts";
 import type { AccountsFloor } from "../AccountsFloor.ts";
 import { fetchPatiently } from "./fetchPatiently.ts";
-import { pollHosting } from "./pollHosting.ts";
+import { pauseRegularly, waitForPlatform } from "../waitForPlatform.ts";
 import { maybeFormatResponseError, ResponseBodyError } from "./ResponseBodyError.ts";
 import type { VelTokens } from "./VelOAuthService.ts";
 
@@ -27,7 +28,7 @@ const backupAddress = "no-reply@gettarnwell.example";
 const backupIntervalMs = 5000;
 const backupLimitMs = 60 * 60_000;
 
-/** What the signed-in user has on the main hosting platform: accounts, sites, installs, backups and SSH keys. */
+/** What the signed-in user has on Veltrane: accounts, sites, installs, backups and SSH keys. */
 export class CAPIService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
@@ -148,11 +149,12 @@ export class CAPIService {
         body: { description, notificationEmails: [backupAddress] },
       });
       if (!backupId) throw new Error("No backup id returned.");
-      const { status = "" } = await pollHosting({
+      const { status = "" } = await waitForPlatform({
+        platform: "Veltrane",
         read: () => this.#showBackup(installId, backupId),
         isDone: (backup) => backup.status !== "requested" && backup.status !== "initiated",
-        intervalMs: backupIntervalMs,
-        limitMs: backupLimitMs,
+        isLost: (error) => error instanceof FetchError,
+        pausesMs: pauseRegularly(backupIntervalMs, backupLimitMs),
       });
       if (/fail|abort/i.test(status)) throw new Error(`The backup ended as "${status}".`);
     } catch (error) {

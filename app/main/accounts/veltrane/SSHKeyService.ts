@@ -16,7 +16,7 @@ export interface SSHKeyPair {
   privateKey: string;
 }
 
-/** The application's own key, with which pushes and pulls reach the servers of the main hosting platform. */
+/** The application's own key, with which pushes and pulls reach Veltrane's servers. */
 export class SSHKeyService {
   static readonly sshKeyName = "vel-connect";
   readonly #services: Pick<AccountsFloor, "addIpcAsyncListener">;

@@ -18,14 +18,14 @@ type Collaborators = Pick<
   | "userData"
 >;
 
-/** What is stored about the sign-in to the main hosting platform. */
+/** What is stored about the sign-in to Veltrane. */
 export interface VelTokens {
   accessToken?: string;
   /** In milliseconds since the epoch. */
   expiration?: number;
 }
 
-/** Knows as whom the application talks to the main hosting platform. */
+/** Knows as whom the application talks to Veltrane. */
 export class VelOAuthService extends OAuthService {
   readonly #services: Collaborators;
 

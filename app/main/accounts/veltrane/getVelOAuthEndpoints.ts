@@ -1,7 +1,7 @@
 import { endpoints } from "../../../shared/constants/endpoints.ts";
 import type { SettingsStore } from "../../../shared/constants/settings.ts";
 
-/** Where people sign in to the main hosting platform. Throws if somebody has set another address than the platform's own. */
+/** Where people sign in to Veltrane. Throws if somebody has set another address than the platform's own. */
 export function getVelOAuthEndpoints(store: SettingsStore) {
   // The paths come after the slash, so the addresses have two there. The platform knows them like this.
   const ownUrl = `${endpoints.identity}/`;

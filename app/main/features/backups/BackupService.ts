@@ -4,6 +4,7 @@ import { trackTask } from "../../../shared/analytics/trackTask.ts";
 import { IGNORE_FILE_NAME, storageProviders } from "../../../shared/constants/backup.ts";
 import { toFileName } from "../../../shared/helpers/toFileName.ts";
 import type { BackupRequests, SnapshotAddress, StorageAccount } from "../../../shared/ipc/backupMessages.ts";
+import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import type { ToastRequest } from "../../../shared/types/ToastRequest.ts";
@@ -17,7 +18,7 @@ import { createBackupImporter } from "./createBackupImporter.ts";
 import { getIgnoreFilePath } from "./ignoredFiles/getIgnoreFilePath.ts";
 import { BackupPasswordCancelledError, type Opening, RepositoryAccess } from "./passwords/RepositoryAccess.ts";
 import { getDefaultPassword, getResticPasswordForRepo, setResticPasswordForRepo } from "./passwords/resticPasswords.ts";
-import { duringOperation, removeLeftOperations } from "./programs/duringOperation.ts";
+import { beginOperation, removeLeftOperations } from "./programs/beginOperation.ts";
 import type { CloudProviders, RcloneClient } from "./programs/RcloneClient.ts";
 import type { Repository, ResticClient, RestoreTarget } from "./programs/ResticClient.ts";
 import { replaceContent, type RestoreServices, restoreWithRetry } from "./restoreSite.ts";
@@ -40,7 +41,16 @@ type Collaborators = BackupServices &
     | "userData"
   > & { rcloneClient: RcloneClient; resticClient: ResticClient };
 
+const downloadEvent = "v2_backup_zip_downloaded";
+
 type Request<Channel extends keyof BackupRequests> = Parameters<BackupRequests[Channel]>[0];
+
+interface Report {
+  event: string;
+  properties: AnalyticsProperties;
+  success: string;
+  failure: string;
+}
 
 /** Keeps sites in the user's cloud storage, and brings them back from there. */
 export class BackupService {
@@ -75,9 +85,6 @@ export class BackupService {
   listen(): void {
     const { addIpcAsyncListener, importSite } = this.#services;
     importSite.addImporter("ImporterOrvelSiteBackup", createBackupImporter(this));
-    Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]).catch((error: unknown) =>
-      this.#tools.logger.warn("What an earlier backup has left could not be deleted.", { error }),
-    );
     addIpcAsyncListener("backup:createBackup", (request) => this.createBackup(request));
     addIpcAsyncListener("backup:restoreBackup", (request) => this.restoreBackup(request));
     addIpcAsyncListener("backup:downloadZip", (request) => this.downloadZip(request));
@@ -94,40 +101,50 @@ export class BackupService {
     addIpcAsyncListener("backup:openFileAtPath", (path) => this.openFilePath(path));
   }
 
+  /** Deletes what the end of an earlier run has left of backups, above all secrets. */
+  async recover(): Promise<void> {
+    await Promise.all([removeLeftOperations(), removeLeftRecords(this.#services)]);
+  }
+
   async createBackup({ site: { id }, provider, accountId, note }: Request<"backup:createBackup">): Promise<void> {
     const { name } = this.#getSite(id);
-    const outcome = { success: `Backup created for: ${name}`, failure: `Backup failed for ${name}` };
-    await this.#tellOutcome(outcome, () =>
-      this.#track("v2_backup_created", { provider, hasDescription: Boolean(note) }, async () => {
-        await this.#ensureSiteIsRunning(id);
-        await this.#services.siteProgress.during(id, "backing_up", "Starting backup", () =>
-          this.#backups.run(id, () =>
-            createBackup(this.#services, this.#tools, this.#getSite(id), { provider, accountId, note }),
-          ),
-        );
-      }),
-    );
+    const report = {
+      event: "v2_backup_created",
+      properties: { provider, hasDescription: Boolean(note) },
+      success: `Backup created for: ${name}`,
+      failure: `Backup failed for ${name}`,
+    };
+    await this.#report(report, async () => {
+      await this.#ensureSiteIsRunning(id);
+      using _progress = this.#showProgress(id, "backing_up", "Starting backup");
+      await this.#backups.run(id, () =>
+        createBackup(this.#services, this.#tools, this.#getSite(id), { provider, accountId, note }),
+      );
+    });
   }
 
   async restoreBackup({ site: { id }, snapshotId, ...request }: Request<"backup:restoreBackup">): Promise<void> {
     const { siteChanges, siteProgress } = this.#services;
     const { name } = this.#getSite(id);
-    // Each attempt with a password takes its own turn in the site's queue, so that nothing waits for the user there.
-    const restore = () =>
-      this.#open({ ...this.#toRepository(id, request), loadingTitle: "Restoring backup..." }, (repository) =>
+    const report = {
+      event: "v2_backup_restored",
+      properties: { provider: request.provider },
+      success: `Backup restored: ${name}`,
+      failure: `Restore failed for ${name}`,
+    };
+    await this.#report(report, async () => {
+      await this.#ensureSiteIsRunning(id);
+      using _progress = this.#showProgress(id, "restoring_backup", "Preparing restore");
+      const opening = { ...this.#toRepository(id, request), loadingTitle: "Restoring backup..." };
+      // Each attempt with a password takes its own turn in the site's queue, so that nothing waits for the user there.
+      await this.#open(opening, (repository) =>
         siteChanges.prepare(this.#getSite(id), async (newContent) => {
           siteProgress.show(id, "Restoring snapshot to temporary folder");
           await restoreWithRetry(this.#tools, repository, { snapshotId, targetDir: newContent });
           await replaceContent(this.#services, this.#getSite(id), newContent, this.#tools.logger);
         }),
       );
-    const outcome = { success: `Backup restored: ${name}`, failure: `Restore failed for ${name}` };
-    await this.#tellOutcome(outcome, () =>
-      this.#track("v2_backup_restored", { provider: request.provider }, async () => {
-        await this.#ensureSiteIsRunning(id);
-        await siteProgress.during(id, "restoring_backup", "Preparing restore", restore);
-      }),
-    );
+    });
   }
 
   /** Brings the files of a backup into a folder, unless the signal ends that. */
@@ -140,16 +157,20 @@ export class BackupService {
     const { siteProgress } = this.#services;
     const { name } = this.#getSite(id);
     const backup = { ...request, ...this.#toRepository(id, request) };
-    const outcome = { success: "Backup downloaded.", failure: "Failed to download backup" };
-    await this.#tellOutcome(outcome, () =>
-      siteProgress.during(id, "downloading_backup", "Downloading backup", () =>
-        this.#downloadZip(backup, name, (step) => siteProgress.show(id, step)),
-      ),
-    );
+    const report = {
+      event: downloadEvent,
+      properties: { provider: backup.provider },
+      success: "Backup downloaded.",
+      failure: "Failed to download backup",
+    };
+    await this.#report(report, async () => {
+      using _progress = this.#showProgress(id, "downloading_backup", "Downloading backup");
+      await this.#downloadZip(backup, name, (step) => siteProgress.show(id, step));
+    });
   }
 
   async downloadSnapshotAsZip(backup: Request<"backup:downloadZipForSnapshot">): Promise<void> {
-    await this.#downloadZip(backup, backup.siteName);
+    await this.#track(downloadEvent, { provider: backup.provider }, () => this.#downloadZip(backup, backup.siteName));
   }
 
   async listBackups({ site: { id }, provider, accountId }: Request<"backup:listBackups">): Promise<BackupMetadata[]> {
@@ -171,9 +192,8 @@ export class BackupService {
     const { siteProgress } = this.#services;
     const { id } = request.site;
     const backup = { ...request, ...this.#toRepository(id, request) };
-    await siteProgress.during(id, "backing_up", "Updating backup description", () =>
-      this.#editDescription(backup, request.newDescription, (step) => siteProgress.show(id, step)),
-    );
+    using _progress = this.#showProgress(id, "backing_up", "Updating backup description");
+    await this.#editDescription(backup, request.newDescription, (step) => siteProgress.show(id, step));
   }
 
   async editSnapshotDescription(request: Request<"backup:editSnapshotDescription">): Promise<void> {
@@ -184,9 +204,8 @@ export class BackupService {
     const { siteProgress } = this.#services;
     const { id } = request.site;
     const backup = { ...request, ...this.#toRepository(id, request) };
-    await siteProgress.during(id, "deleting_backup", "Deleting backup", () =>
-      this.deleteSnapshot(backup, (step) => siteProgress.show(id, step)),
-    );
+    using _progress = this.#showProgress(id, "deleting_backup", "Deleting backup");
+    await this.deleteSnapshot(backup, (step) => siteProgress.show(id, step));
   }
 
   async deleteSnapshot(backup: SnapshotAddress, tellStep?: (step: string) => void): Promise<void> {
@@ -210,13 +229,16 @@ export class BackupService {
     const ownRepoIds = await this.#tools.access.findRepositories({ provider, accountId }, repoIds);
     if (ownRepoIds.length === 0) throw new Error(`No backup repository found for site ${site.id}`);
     const { safeId } = getAccountIds(provider, accountId);
+    const { access, resticClient } = this.#tools;
+    await using operation = await beginOperation();
+    const { folder } = operation;
+    const newPasswordPath = resticClient.createPasswordFile(password, folder, "new-restic-password");
     for (const resticRepoId of ownRepoIds) {
-      const opening = { provider, accountId, resticRepoId, loadingTitle: "Updating password..." };
-      await this.#open({ ...opening, savePasswordOnSuccess: false }, async (repository, folder) => {
-        const newPasswordPath = this.#tools.resticClient.createPasswordFile(password, folder, "new-restic-password");
-        await this.#tools.resticClient.rekeyRepository(repository, newPasswordPath);
-        setResticPasswordForRepo(userData, { provider, safeAccountId: safeId, resticRepoId }, password);
-      });
+      const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Updating password..." };
+      await access.withResticPasswordRetry({ ...opening, savePasswordOnSuccess: false }, (repository) =>
+        resticClient.rekeyRepository(repository, newPasswordPath),
+      );
+      setResticPasswordForRepo(userData, { provider, safeAccountId: safeId, resticRepoId }, password);
     }
   }
 
@@ -242,19 +264,20 @@ export class BackupService {
   }
 
   async #downloadZip(backup: SnapshotAddress, siteName: string, tellStep = (_step: string) => {}): Promise<void> {
-    const { desktopShell } = this.#services;
-    const downloads = desktopShell.app.getPath("downloads");
+    const { app, desktop } = this.#services.desktopShell;
+    const downloads = app.getPath("downloads");
     const name = toFileName(siteName) || "site";
-    const zipPath = join(downloads, `${name}-backup-${checkSnapshotId(backup.snapshotId)}.zip`);
-    await this.#track("v2_backup_zip_downloaded", { provider: backup.provider }, () =>
-      duringOperation(async (folder) => {
-        tellStep("Restoring snapshot to temporary folder");
-        await this.#restore({ ...backup, targetDir: folder }, "Downloading backup...");
-        tellStep("Creating zip file in Downloads");
-        await zipSnapshot(this.#services, folder, zipPath);
-      }),
-    );
-    await desktopShell.desktop.openPath(downloads).catch(() => {});
+    await this.#writeZip(backup, join(downloads, `${name}-backup-${checkSnapshotId(backup.snapshotId)}.zip`), tellStep);
+    await desktop.openPath(downloads).catch(() => {});
+  }
+
+  async #writeZip(backup: SnapshotAddress, zipPath: string, tellStep: (step: string) => void): Promise<void> {
+    await using operation = await beginOperation();
+    const { folder } = operation;
+    tellStep("Restoring snapshot to temporary folder");
+    await this.#restore({ ...backup, targetDir: folder }, "Downloading backup...");
+    tellStep("Creating zip file in Downloads");
+    await zipSnapshot(this.#services, folder, zipPath);
   }
 
   async #restore(backup: SnapshotAddress & RestoreTarget, loadingTitle: string): Promise<void> {
@@ -268,24 +291,19 @@ export class BackupService {
     );
   }
 
-  async #open<Result>(
-    opening: Omit<Opening, "folder">,
-    action: (repository: Repository, folder: string) => Promise<Result>,
-  ): Promise<Result> {
-    return await duringOperation((folder) =>
-      this.#tools.access.withResticPasswordRetry({ ...opening, folder }, (repository) => action(repository, folder)),
-    );
+  async #open(opening: Omit<Opening, "folder">, action: (repository: Repository) => Promise<void>): Promise<void> {
+    await using operation = await beginOperation();
+    await this.#tools.access.withResticPasswordRetry({ ...opening, folder: operation.folder }, action);
   }
 
   /** Also when somebody else is working on the site, which then has another status. */
   async #ensureSiteIsRunning(id: string): Promise<void> {
     const { siteDatabase, siteProcessManager, siteProgress } = this.#services;
     const site = this.#getSite(id);
-    await siteProgress.during(id, siteProcessManager.getSiteStatus(site), "Ensuring site is running", async () => {
-      if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.start(site);
-      siteProgress.show(id, "Site is running, waiting for database");
-      if (!(await siteDatabase.waitForDB(site))) throw new Error("Database failed to become ready");
-    });
+    using _progress = this.#showProgress(id, siteProcessManager.getSiteStatus(site), "Ensuring site is running");
+    if (!siteProcessManager.hasRunningProcess(site)) await siteProcessManager.start(site);
+    siteProgress.show(id, "Site is running, waiting for database");
+    if (!(await siteDatabase.waitForDB(site))) throw new Error("Database failed to become ready");
   }
 
   #getSite(id: string): Site {
@@ -305,19 +323,21 @@ export class BackupService {
     return { provider, accountId, resticRepoId: repoId };
   }
 
-  #track<Result>(event: string, properties: AnalyticsProperties, task: () => Promise<Result>): Promise<Result> {
-    return trackTask(this.#services.analyticsV2, event, properties, task);
+  /** What a site shows until this is disposed. */
+  #showProgress(id: string, status: SiteStatus, label: string): Disposable {
+    return { [Symbol.dispose]: this.#services.siteProgress.begin(id, status, label) };
   }
 
-  /** To people who may be somewhere else by now. Those who have cancelled know already. */
-  async #tellOutcome(
-    { success, failure }: { success: string; failure: string },
-    task: () => Promise<void>,
-  ): Promise<void> {
+  async #track(event: string, properties: AnalyticsProperties, task: () => Promise<void>): Promise<void> {
+    await trackTask(this.#services.analyticsV2, event, properties, task);
+  }
+
+  /** Also tells people, who may be somewhere else by now, how it has ended. Those who have cancelled know already. */
+  async #report({ event, properties, success, failure }: Report, task: () => Promise<void>): Promise<void> {
     const tell = (toastType: ToastRequest["toastType"], message: string) =>
       this.#services.sendIPCEvent("showToast", { toastTrigger: "backup", toastType, message });
     try {
-      await task();
+      await this.#track(event, properties, task);
     } catch (error) {
       if (!(error instanceof BackupPasswordCancelledError)) {
         this.#tools.logger.error(failure, { error });

@@ -5,7 +5,7 @@ import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import type { BackupMetadata } from "../../../shared/types/BackupMetadata.ts";
 import type { SnapshotAddress, StorageAccount } from "../../../shared/ipc/backupMessages.ts";
 import type { BackupTools } from "./BackupTools.ts";
-import { duringOperation } from "./programs/duringOperation.ts";
+import { beginOperation } from "./programs/beginOperation.ts";
 import { getAccountIds } from "./storage/getAccountIds.ts";
 import { getBackupMetadataFromFiles, sortBackupsByTimestamp } from "./storage/getBackupMetadataFromFiles.ts";
 import { drainOutbox } from "./storage/metadata.ts";
@@ -28,24 +28,24 @@ export class Snapshots {
   ): Promise<BackupMetadata[]> {
     const repoIds = getResticRepoIds(site);
     if (repoIds.length === 0) return [];
-    return await duringOperation(async (folder) => {
-      const rcloneConfigPath = await this.#tools.access.connect(account, folder);
-      return await this.#listAll(repoIds, async (resticRepoId) => {
-        const options = { provider: account.provider, ...toSafeId(account), resticRepoId, rcloneConfigPath };
-        await drainOutbox({ ...options, rcloneClient: this.#tools.rcloneClient, logger: this.#tools.logger });
-        return await this.#fetchMetadata(account, resticRepoId, { folder, rcloneConfigPath });
-      });
+    await using operation = await beginOperation();
+    const { folder } = operation;
+    const rcloneConfigPath = await this.#tools.access.connect(account, folder);
+    return await this.#listAll(repoIds, async (resticRepoId) => {
+      const options = { provider: account.provider, ...toSafeId(account), resticRepoId, rcloneConfigPath };
+      await drainOutbox({ ...options, rcloneClient: this.#tools.rcloneClient, logger: this.#tools.logger });
+      return await this.#fetchMetadata(account, resticRepoId, { folder, rcloneConfigPath });
     });
   }
 
   /** Those in all repositories of these accounts, the newest first. Fails if none of these can be reached. */
   async listOfAccounts(accounts: StorageAccount[]): Promise<BackupMetadata[]> {
-    return await this.#listAll(accounts, (account) =>
-      duringOperation(async (folder) => {
-        const rcloneConfigPath = await this.#tools.access.connect(account, folder);
-        return await this.#fetchMetadata(account, "", { folder, rcloneConfigPath });
-      }),
-    );
+    return await this.#listAll(accounts, async (account) => {
+      await using operation = await beginOperation();
+      const { folder } = operation;
+      const rcloneConfigPath = await this.#tools.access.connect(account, folder);
+      return await this.#fetchMetadata(account, "", { folder, rcloneConfigPath });
+    });
   }
 
   /** Changes what is known of a backup. All other members stay. */
@@ -58,38 +58,35 @@ export class Snapshots {
     const { access, rcloneClient } = this.#tools;
     const name = getMetadataFileName(snapshotId);
     const remoteFolder = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
-    await duringOperation(async (folder) => {
-      tellStep("Creating connection configuration");
-      const rcloneConfigPath = await access.connect(address, folder);
-      tellStep("Downloading backup metadata");
-      const path = join(folder, name);
-      await rcloneClient.copyFile({ source: remoteFolder + name, destination: folder, rcloneConfigPath });
-      if (!existsSync(path)) throw new Error(`Metadata file not found for snapshot ${snapshotId}`);
-      tellStep("Updating metadata");
-      const metadata = { ...(JSON.parse(await readFile(path, "utf8")) as BackupMetadata), ...updates };
-      await writeFile(path, JSON.stringify(metadata, null, 2));
-      tellStep("Uploading updated metadata");
-      await rcloneClient.copyFile({ source: path, destination: remoteFolder, rcloneConfigPath });
-    });
+    await using operation = await beginOperation();
+    const { folder } = operation;
+    tellStep("Creating connection configuration");
+    const rcloneConfigPath = await access.connect(address, folder);
+    tellStep("Downloading backup metadata");
+    const path = join(folder, name);
+    await rcloneClient.copyFile({ source: remoteFolder + name, destination: folder, rcloneConfigPath });
+    if (!existsSync(path)) throw new Error(`Metadata file not found for snapshot ${snapshotId}`);
+    tellStep("Updating metadata");
+    const metadata = { ...(JSON.parse(await readFile(path, "utf8")) as BackupMetadata), ...updates };
+    await writeFile(path, JSON.stringify(metadata, null, 2));
+    tellStep("Uploading updated metadata");
+    await rcloneClient.copyFile({ source: path, destination: remoteFolder, rcloneConfigPath });
   }
 
   /** May be repeated when it was cut short. */
   async delete(address: SnapshotAddress, tellStep: TellStep = () => {}): Promise<void> {
     const { provider, resticRepoId, snapshotId } = address;
     const { access, rcloneClient, resticClient } = this.#tools;
-    await duringOperation((folder) => {
-      tellStep("Creating connection configuration");
-      return access.withResticPasswordRetry(
-        { ...address, folder, loadingTitle: "Deleting snapshot..." },
-        async (repository) => {
-          tellStep("Removing snapshot from storage");
-          await resticClient.forgetSnapshot(repository, snapshotId);
-          tellStep("Removing snapshot metadata");
-          const { rcloneConfigPath } = repository.configPaths;
-          const path = getMetadataPath(provider, resticRepoId) + getMetadataFileName(snapshotId);
-          await rcloneClient.deleteFile(`${provider}:${path}`, rcloneConfigPath);
-        },
-      );
+    await using operation = await beginOperation();
+    tellStep("Creating connection configuration");
+    const opening = { ...address, folder: operation.folder, loadingTitle: "Deleting snapshot..." };
+    await access.withResticPasswordRetry(opening, async (repository) => {
+      tellStep("Removing snapshot from storage");
+      await resticClient.forgetSnapshot(repository, snapshotId);
+      tellStep("Removing snapshot metadata");
+      const { rcloneConfigPath } = repository.configPaths;
+      const path = getMetadataPath(provider, resticRepoId) + getMetadataFileName(snapshotId);
+      await rcloneClient.deleteFile(`${provider}:${path}`, rcloneConfigPath);
     });
   }
 

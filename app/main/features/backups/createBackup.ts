@@ -14,7 +14,8 @@ import { UnfinishedWork } from "../../sites/registry/UnfinishedWork.ts";
 import { tellLinkedContent } from "../../sites/siteArchive/tellLinkedContent.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
 import type { BackupTools } from "./BackupTools.ts";
-import { duringOperation } from "./programs/duringOperation.ts";
+import type { Opening } from "./passwords/RepositoryAccess.ts";
+import { beginOperation } from "./programs/beginOperation.ts";
 import { isWrongPasswordError } from "./programs/isWrongPasswordError.ts";
 import type { BackupProgress, Repository } from "./programs/ResticClient.ts";
 import { addFolders } from "./storage/addFolders.ts";
@@ -35,43 +36,35 @@ export async function createBackup(
   site: Site,
   { provider, accountId, note }: BackupRequest,
 ): Promise<void> {
-  const { siteChanges, siteData, siteProgress, siteQueue } = services;
-  const { access, rcloneClient, resticClient } = tools;
+  const { siteProgress, siteQueue } = services;
+  const { access, rcloneClient } = tools;
   const resticRepoId = site.remoteBackups?.resticRepoId || randomUUID();
   tellLinkedContent(services, site);
-  await duringOperation(async (folder) => {
-    const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
-    const store = (repository: Repository) =>
-      siteQueue.run(site.id, async () => {
-        // It may have changed while it waited for this turn, or for a password.
-        const storedSite = findSite(siteData, site.id);
-        siteChanges.requireWhole(storedSite);
-        const snapshotId = await storeSite(services, storedSite, (tellProgress) =>
-          // What restic had stored before a failure, it takes up again.
-          access.renewingToken(opening, () => resticClient.createBackup(storedSite, repository, tellProgress)),
-        );
-        return { repository, storedSite, snapshotId };
-      });
-    const { repository, storedSite, snapshotId } = await access.withResticPasswordRetry(opening, async (candidate) => {
-      const create = () => addFolders(opening, () => createRepository(services, tools, site, candidate));
-      if (!site.remoteBackups?.resticRepoId) await create();
-      const createAfterFailure = async (error: unknown) => {
-        // The site's other backups may be in another account. To look before would take a second each time.
-        const isThere = async () => (await access.findRepositories(opening, [resticRepoId])).length > 0;
-        if (isWrongPasswordError(error) || (await isThere())) throw error;
-        await create();
-        return await store(candidate);
-      };
-      return await store(candidate).catch(createAfterFailure);
-    });
-    siteProgress.show(site.id, "Storing backup metadata");
-    const { safeId } = getAccountIds(provider, accountId);
-    const metadata = describeBackup(storedSite, { snapshotId, provider, accountId: safeId, resticRepoId, note });
-    const path = writeMetadataToOutbox(metadata);
-    const { rcloneConfigPath } = repository.configPaths;
-    const place = { provider, safeAccountId: safeId, resticRepoId, rcloneClient, rcloneConfigPath };
-    await access.renewingToken(opening, () => uploadMetadata(path, place));
+  await using operation = await beginOperation();
+  const { folder } = operation;
+  const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Verifying backup repository..." };
+  const { repository, snapshotId, storedSite } = await access.withResticPasswordRetry(opening, async (candidate) => {
+    const create = () => addFolders(opening, () => createRepository(services, tools, site, candidate));
+    const store = () => siteQueue.run(site.id, () => storeSite(services, tools, site.id, opening, candidate));
+    if (!site.remoteBackups?.resticRepoId) await create();
+    try {
+      return await store();
+    } catch (error) {
+      if (isWrongPasswordError(error)) throw error;
+      // The site's other backups may be in another account. To look before would take a second each time.
+      const [known] = await access.findRepositories(opening, [resticRepoId]);
+      if (known) throw error;
+      await create();
+      return await store();
+    }
   });
+  siteProgress.show(site.id, "Storing backup metadata");
+  const { safeId } = getAccountIds(provider, accountId);
+  const metadata = describeBackup(storedSite, { snapshotId, provider, accountId: safeId, resticRepoId, note });
+  const path = writeMetadataToOutbox(metadata);
+  const { rcloneConfigPath } = repository.configPaths;
+  const place = { provider, safeAccountId: safeId, resticRepoId, rcloneClient, rcloneConfigPath };
+  await access.renewingToken(opening, () => uploadMetadata(path, place));
 }
 
 async function createRepository(
@@ -88,41 +81,49 @@ async function createRepository(
   siteData.updateSite(site.id, { remoteBackups: { ...site.remoteBackups, resticRepoId } });
 }
 
-/** Puts the database and the record of the site beside its files while `store` runs. */
-async function storeSite<Result>(
+/** In the site's turn: stores its files, with its database and its record beside them. */
+async function storeSite(
   services: BackupServices,
-  site: Site,
-  store: (tellProgress: (progress: BackupProgress) => void) => Promise<Result>,
-): Promise<Result> {
-  const { siteDatabase, siteProgress } = services;
-  siteProgress.show(site.id, "Creating database dump");
+  { access, logger, resticClient }: BackupTools,
+  siteId: string,
+  opening: Opening,
+  repository: Repository,
+): Promise<{ repository: Repository; snapshotId: string; storedSite: Site }> {
+  const { siteChanges, siteData, siteDatabase, siteProgress } = services;
+  // It may have changed while it waited for this turn, or for a password.
+  const site = findSite(siteData, siteId);
+  siteChanges.requireWhole(site);
+  siteProgress.show(siteId, "Creating database dump");
   await siteDatabase.dump(site, join(site.longPath, dumpPath), { hasRoutines: true });
+
   const label = "Creating backup";
-  siteProgress.show(site.id, label);
+  siteProgress.show(siteId, label);
   const recordPath = join(site.longPath, siteRecordName);
-  return await noteRecords(services).during(site.id, recordPath, async () => {
+  const records = noteRecords(services);
+  records.note(siteId, recordPath);
+  await using cleanup = new AsyncDisposableStack();
+  cleanup.defer(async () => {
     try {
-      // It holds passwords.
-      writeSecureFile(recordPath, JSON.stringify(site));
-      return await store(({ share }) =>
-        siteProgress.show(site.id, { label, stripes: true, progressText: `${Math.floor(share * 100)}%` }),
-      );
-    } finally {
       await rm(recordPath, { force: true });
+      records.forget(siteId);
+    } catch (error) {
+      logger.warn("The record of a site stays beside its files until the next start.", { siteId, error });
     }
   });
+  // It holds passwords.
+  writeSecureFile(recordPath, JSON.stringify(site));
+  const tellProgress = ({ share }: BackupProgress) =>
+    siteProgress.show(siteId, { label, stripes: true, progressText: `${Math.floor(share * 100)}%` });
+  // What restic had stored before a failure, it takes up again.
+  const snapshotId = await access.renewingToken(opening, () =>
+    resticClient.createBackup(site, repository, tellProgress),
+  );
+  return { repository, snapshotId, storedSite: site };
 }
 
 /** Deletes the records of sites that lie beside their files since the application has ended during a backup. */
 export async function removeLeftRecords(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
-  const records = noteRecords(services);
-  const remove = async (siteId: string, path: string) => {
-    await rm(path, { force: true });
-    records.forget(siteId);
-  };
-  await Promise.all(
-    Object.entries(records.list()).map(([siteId, path]) => services.siteQueue.run(siteId, () => remove(siteId, path))),
-  );
+  await noteRecords(services).settle(services, (path) => rm(path, { force: true }));
 }
 
 const noteRecords = (services: Pick<SitesFloor, "userData">) =>

@@ -45,7 +45,8 @@ const create = (name: string | undefined, flags: object = {}) =>
     name,
     flags as Record<string, unknown>,
     {
-      addSite: { addSite, removeUnfinishedSite: async () => removeLeftovers() },
+      addSite: { addSite },
+      unfinishedSites: { recover: async () => removeLeftovers() },
       router: { getDetour: () => undefined },
       siteData: { getSites: () => sites, updateSite },
       userData: UserData,

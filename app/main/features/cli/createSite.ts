@@ -15,15 +15,24 @@ const digits = "0123456789";
 
 export type CreateSiteCollaborators = Pick<
   SitesFloor,
-  "addSite" | "router" | "siteData" | "userData" | "vuzererorServices" | "wordpressAPIService" | "wpCli"
+  | "addSite"
+  | "router"
+  | "siteData"
+  | "unfinishedSites"
+  | "userData"
+  | "vuzererorServices"
+  | "wordpressAPIService"
+  | "wpCli"
 >;
 
 /** Creates a site as the window does, with the user's defaults for all that isn't given. */
 export async function createSite(
   argument: string | undefined,
   givenFlags: Record<string, unknown>,
-  { addSite, router, siteData, userData, vuzererorServices, wordpressAPIService, wpCli }: CreateSiteCollaborators,
+  services: CreateSiteCollaborators,
 ): Promise<CliNewSite> {
+  const { addSite, router, siteData, unfinishedSites, userData, vuzererorServices, wordpressAPIService, wpCli } =
+    services;
   const siteName = argument?.trim();
   if (!siteName) throw new Error("A site name is required.");
   if (!/[\p{L}\p{N}]/u.test(siteName)) throw new Error("The site name must contain at least one letter or number.");
@@ -32,7 +41,7 @@ export async function createSite(
 
   const sitePath = joinPaths(defaults.sitesPath, niceName);
   // An earlier attempt, cut short by a crash, may have left the same folder.
-  await addSite.removeUnfinishedSite();
+  await unfinishedSites.recover();
   if (hasEntries(formatHomePath(sitePath))) {
     throw new Error(`The path "${sitePath}" already exists and is not empty.`);
   }

@@ -157,7 +157,7 @@ test("what the application's end cuts short goes at its next start", async () =>
   await expect(clone("Copy")).rejects.toThrow("No import.");
   expect([getSites().length, fixture.errors]).toEqual([2, []]);
   globalThis.quitFlags.willQuitApp = false;
-  await new UnfinishedSites(services).removeLeftovers();
+  await new UnfinishedSites(services).recover();
   expect(getSites()).toEqual([source]);
   expect(fixture.trashed).toEqual([join(fixture.folder, "home", "Orvel Sites", "copy")]);
 });

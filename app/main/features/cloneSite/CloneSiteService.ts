@@ -137,17 +137,22 @@ export class CloneSiteService {
     sendIPCEvent("updateSiteStatus", copy.id, "provisioning");
     siteProgress.show(copy.id, "Copying site files");
     const databases = new DatabaseCopy(this.#services, source, copy);
-    // They come first, so that the uploads that they name are all among the files.
-    await databases.take();
-    phases.done("dump");
-    await copySiteFolder(source, copy);
-    phases.done("files");
+    await databases.begin();
+    await waitForAll([databases.take(), this.#startServers(source, copy)]);
+    phases.done("servers");
     const failure = new AbortController();
-    const starting = this.#startWithContent(source, copy, databases, phases);
-    starting.catch(() => failure.abort());
-    await waitForAll([starting, this.#copyUploads(source, copy, databases, failure.signal)]);
+    const giving = this.#giveDatabases(source, copy, databases, phases);
+    giving.catch(() => failure.abort());
+    // Begun after the databases were taken, so that all uploads that they name are there.
+    await waitForAll([giving, this.#copyUploads(source, copy, databases, failure.signal)]);
     phases.done("uploads");
     this.#logger.info(`Cloned a site in ${phases.toString()}`, { siteId: copy.id, sourceId: source.id });
+  }
+
+  /** After the files, since people include some of them in the configuration, such as rules of a page cache. */
+  async #startServers(source: Site, copy: Site): Promise<void> {
+    await copySiteFolder(source, copy);
+    await this.#services.siteProvisioner.startNewSite(copy, []);
   }
 
   async #copyUploads(source: Site, copy: Site, databases: DatabaseCopy, signal: AbortSignal): Promise<void> {
@@ -159,10 +164,8 @@ export class CloneSiteService {
     }
   }
 
-  async #startWithContent(source: Site, copy: Site, databases: DatabaseCopy, phases: Phases): Promise<void> {
-    const { router, siteProgress, siteProvisioner } = this.#services;
-    await siteProvisioner.startNewSite(copy, []);
-    phases.done("services");
+  async #giveDatabases(source: Site, copy: Site, databases: DatabaseCopy, phases: Phases): Promise<void> {
+    const { router, siteProgress } = this.#services;
     const routed = router.restart();
     siteProgress.show(copy.id, "Copying site database");
     // The files alone tell where WordPress finds its database.

@@ -32,15 +32,20 @@ export class DatabaseCopy {
     this.#files = join(this.#folder, "data");
   }
 
+  /** To be called before anything is copied. Fails when the source has nothing whole to copy. */
+  async begin(): Promise<void> {
+    const { siteChanges, siteQueue } = this.#services;
+    await siteQueue.run(this.#source.id, async () => {
+      siteChanges.requireWhole(this.#findSource());
+      this.#revision = siteChanges.getRevision(this.#source);
+    });
+  }
+
   /** Takes them as they are now. Meanwhile the source goes on, or stays as still as it is. */
   async take(): Promise<void> {
-    const { siteChanges, siteData, siteDatabase, siteProcessManager, siteQueue } = this.#services;
+    const { siteDatabase, siteProcessManager, siteQueue } = this.#services;
     await siteQueue.run(this.#source.id, async () => {
-      // While this waited for its turn, the site may have gone.
-      const source = findSite(siteData, this.#source.id);
-      requireSiteFolder(source);
-      siteChanges.requireWhole(source);
-      this.#revision = siteChanges.getRevision(source);
+      const source = this.#findSource();
       await mkdir(this.#folder, { recursive: true });
       // The files of a running server change while they are copied, and then don't fit together.
       if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);
@@ -63,6 +68,13 @@ export class DatabaseCopy {
     if (existsSync(this.#dump)) await this.#services.importSQLFile(this.#copy, this.#dump, { asRoot: true });
     else await this.#exchangeFiles();
     await rm(this.#folder, { recursive: true });
+  }
+
+  /** While others had their turn, the site may have gone. */
+  #findSource(): Site {
+    const source = findSite(this.#services.siteData, this.#source.id);
+    requireSiteFolder(source);
+    return source;
   }
 
   async #exchangeFiles(): Promise<void> {

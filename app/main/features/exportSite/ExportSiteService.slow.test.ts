@@ -130,9 +130,8 @@ test("the half of an archive that a power failure leaves goes at the next start"
   fixture.write({ [join(folder, "shop.zip")]: "Half" });
   expect(readdirSync(place)).toHaveLength(2);
   userData.set(String(name), note);
-  service.listen();
-  await expect.poll(() => userData.get("unfinished-archives")).toBeUndefined();
-  expect(readdirSync(place)).toEqual(["shop.zip"]);
+  await service.recover();
+  expect([userData.get("unfinished-archives"), readdirSync(place)]).toEqual([undefined, ["shop.zip"]]);
 });
 
 test("without a site there is nothing to export", async () => {

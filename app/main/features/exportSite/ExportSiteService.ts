@@ -13,7 +13,6 @@ type Collaborators = Pick<
   | "configTemplates"
   | "desktopShell"
   | "errorHandler"
-  | "orvelLogger"
   | "sendIPCEvent"
   | "siteChanges"
   | "siteData"
@@ -37,11 +36,13 @@ export class ExportSiteService {
   }
 
   listen(): void {
-    const { desktopShell, orvelLogger } = this.#services;
-    desktopShell.messages.on("exportSite", (_event, request: ExportRequest) => void this.exportSite(request));
-    removeUnfinishedArchives(this.#services).catch((error: unknown) =>
-      orvelLogger.warn("An unfinished archive could not be removed.", { error }),
-    );
+    const { messages } = this.#services.desktopShell;
+    messages.on("exportSite", (_event, request: ExportRequest) => void this.exportSite(request));
+  }
+
+  /** Deletes the halves of archives that are left when even the worker could not do so, as after a power failure. */
+  async recover(): Promise<void> {
+    await removeUnfinishedArchives(this.#services);
   }
 
   /** Done when the archive is complete. A failure is shown to the user and not thrown. */

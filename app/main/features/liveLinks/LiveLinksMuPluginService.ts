@@ -12,11 +12,13 @@ const helperNames = [helperName, "orvel-by-tarnwell-demo-urls.php"];
 
 /** Puts a helper into sites with a Live Link. With it, WordPress answers under the public address. */
 export class LiveLinksMuPluginService {
+  readonly #services: Pick<SitesFloor, "siteQueue">;
   readonly #logger: Logger;
   /** The folders that have the helper now. */
   readonly #folders: UnfinishedWork<string>;
 
-  constructor(services: Pick<SitesFloor, "orvelLogger" | "userData">) {
+  constructor(services: Pick<SitesFloor, "orvelLogger" | "siteQueue" | "userData">) {
+    this.#services = services;
     this.#logger = services.orvelLogger.child({ thread: "main", class: "LiveLinksMuPluginService" });
     this.#folders = new UnfinishedWork(services, "unfinished-live-links");
   }
@@ -34,20 +36,20 @@ export class LiveLinksMuPluginService {
 
   /** Never fails. If a file can't be deleted, the next start tries again. */
   async remove(site: Site): Promise<void> {
-    await this.#removeFrom(site.id, this.getMuPluginsPath(site));
-  }
-
-  /** Removes what the end of an earlier run has left in sites. */
-  async removeLeftovers(): Promise<void> {
-    await Promise.all(Object.entries(this.#folders.list()).map(([siteId, folder]) => this.#removeFrom(siteId, folder)));
-  }
-
-  async #removeFrom(siteId: string, folder: string): Promise<void> {
     try {
-      await Promise.all(helperNames.map((name) => rm(join(folder, name), { force: true })));
-      this.#folders.forget(siteId);
+      await removeHelpers(this.getMuPluginsPath(site));
+      this.#folders.forget(site.id);
     } catch (error) {
-      this.#logger.warn("The helper of a Live Link is still in its site.", { siteId, error });
+      this.#logger.warn("The helper of a Live Link is still in its site.", { siteId: site.id, error });
     }
   }
+
+  /** Removes the helpers that the end of an earlier run has left, before their sites can start and have new links. */
+  async recover(): Promise<void> {
+    await this.#folders.settle(this.#services, removeHelpers);
+  }
+}
+
+async function removeHelpers(folder: string): Promise<void> {
+  await Promise.all(helperNames.map((name) => rm(join(folder, name), { force: true })));
 }

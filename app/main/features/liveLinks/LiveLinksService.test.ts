@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { type ClientRequest, createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { once } from "node:events";
 import { request } from "node:https";
@@ -242,10 +242,16 @@ test("links end when the servers of their sites are gone, and people hear of all
   expect(existsSync(helper)).toBe(false);
 });
 
-test("after a kill, the next start takes the helper away", async () => {
+test("after a kill, the next start takes the helper away, also from old files that a site gets back first", async () => {
   await links.start(site);
-  createLinks();
-  await expect.poll(() => existsSync(helper)).toBe(false);
+  rmSync(helper);
+  const undoing = fixture.services.siteQueue.run("shop", async () => {
+    await delay(50);
+    fixture.write({ [helper]: "<?php" });
+  });
+  await new LiveLinksMuPluginService(fixture.services).recover();
+  await undoing;
+  expect(existsSync(helper)).toBe(false);
   expect(fixture.services.userData.get("unfinished-live-links")).toBeUndefined();
 });
 

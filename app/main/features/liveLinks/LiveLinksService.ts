@@ -67,7 +67,6 @@ export class LiveLinksService {
   readonly #quitting = new AbortController();
   /** The ends of links that were open, of which people don't know yet. */
   readonly #ends: LinkEnd[] = [];
-  #leftoversRemoved: Promise<void> | undefined;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -75,8 +74,7 @@ export class LiveLinksService {
   }
 
   listen(): void {
-    const { addIpcAsyncListener, desktopShell, graphql, liveLinksMuPlugin } = this.#services;
-    this.#leftoversRemoved = liveLinksMuPlugin.removeLeftovers();
+    const { addIpcAsyncListener, desktopShell, graphql } = this.#services;
     addIpcAsyncListener("liveLinks:regenerateURL", (siteId) => this.regenerateURL(siteId));
     addIpcAsyncListener("liveLinks:updateAuth", (change) => this.updateAuth(change));
     addIpcAsyncListener("liveLinks:createTunnelRequest", (site) => this.createTunnelRequest(site));
@@ -215,7 +213,6 @@ export class LiveLinksService {
       subdomain,
     } = await unlessAborted(this.createTunnelRequest({ id: siteId }), signal);
     const site = findSite(siteData, siteId);
-    await this.#leftoversRemoved;
     await liveLinksMuPlugin.add(site);
     const { openTunnel } = await import("./openTunnel.ts");
     const url = toPublicAddress(subdomain.name, cluster);

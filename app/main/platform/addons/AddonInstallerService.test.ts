@@ -214,7 +214,7 @@ test("the old version comes back if the new one can't be moved, or if Orvel was 
   mkdirSync(previous, { recursive: true });
   cpSync(addonDir, join(previous, "@maker-tool"), { recursive: true });
   rmSync(addonDir, { recursive: true });
-  installer.listen();
+  await installer.recover();
   expect([readVersion(), readdirSync(addons)]).toEqual(["1.0.0", ["@maker-tool"]]);
 });
 

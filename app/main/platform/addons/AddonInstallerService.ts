@@ -70,12 +70,11 @@ export class AddonInstallerService {
       setImmediate(() => this.relaunch());
       return { success: true };
     });
+  }
 
-    try {
-      this.#folder.repair();
-    } catch (error) {
-      this.#logger.error("The folder of the add-ons can't be read.", { error });
-    }
+  /** If the application was killed while it replaced an add-on, puts the previous version back. Done on return. */
+  async recover(): Promise<void> {
+    this.#folder.repair();
   }
 
   /** Returns false after a failure, which the user has already seen. */

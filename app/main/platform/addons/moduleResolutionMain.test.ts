@@ -19,7 +19,7 @@ test.each([
   const application = `
     import { HooksMain } from ${address("../../../shared/hooks/HooksMain.ts")};
     import { moduleResolutionMain } from ${address("./moduleResolutionMain.ts")};
-    moduleResolutionMain(${JSON.stringify(join(import.meta.dirname, "../../.."))});
+    moduleResolutionMain();
     const { hooks } = await import(${JSON.stringify(join(folder, name))});
     console.log(hooks === HooksMain);`;
   const args = ["--input-type=module", "--eval", application];

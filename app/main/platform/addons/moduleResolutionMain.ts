@@ -2,10 +2,10 @@ import { createRequire, registerHooks } from "node:module";
 import { pathToFileURL } from "node:url";
 
 /** Lets add-ons import the application by its package name. They get the application's own modules, never a copy. */
-export function moduleResolutionMain(appPath: string): void {
+export function moduleResolutionMain(): void {
   const modules = new Map([
-    ["@gettarnwell/orvel", pathToFileURL(`${appPath}/api/index.ts`).href],
-    ["@gettarnwell/orvel/main", pathToFileURL(`${appPath}/api/main.ts`).href],
+    ["@gettarnwell/orvel", new URL("../../../api/index.ts", import.meta.url).href],
+    ["@gettarnwell/orvel/main", new URL("../../../api/main.ts", import.meta.url).href],
     // Node's built-in `punycode` is deprecated and prints a warning. The npm package has the same code.
     ["punycode", pathToFileURL(createRequire(import.meta.url).resolve("punycode/")).href],
   ]);

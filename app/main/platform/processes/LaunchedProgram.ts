@@ -1,6 +1,5 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { join } from "node:path";
 import { PassThrough } from "node:stream";
 import { endTree, send } from "./processTree.ts";
 
@@ -116,7 +115,7 @@ export function startLauncher(): ChildProcess {
 }
 
 function forkLauncher(): ChildProcess {
-  const script = join(import.meta.dirname, "launcher.ts");
+  const script = new URL("launcher.ts", import.meta.url);
   const child = fork(script, { execArgv: [], stdio: ["ignore", "ignore", "inherit", "ipc"] });
   child.unref();
   child.channel!.unref();

@@ -5,6 +5,8 @@ import type { OAuthClient, OAuthTokens } from "./OAuthClient.ts";
 import { NoFreePortError, OAuthLoopbackServer } from "./OAuthLoopbackServer.ts";
 
 interface SignIn<Result> {
+  /** To what the user signs in, as they know it. */
+  service: string;
   client: OAuthClient;
   /** The addresses on this machine to which the provider may send the browser back. The first free one is taken. */
   redirectUris: string[];
@@ -18,6 +20,8 @@ interface SignIn<Result> {
   accept: (tokens: OAuthTokens) => Result | Promise<Result>;
   /** Shows in the browser how it has ended. */
   answerBrowser: (response: ServerResponse, failure?: unknown) => void;
+  /** Tells the user why it has failed. Not called if they have forgotten this attempt by then. */
+  tellFailure: (failure: unknown) => void;
 }
 
 export class SignInTimeoutError extends Error {
@@ -37,19 +41,32 @@ class SignInReplacedError extends Error {
   }
 }
 
-/** Who closed the browser's page and began anew has forgotten the first attempt by now. */
-export function isForgotten(error: unknown, hasSignedInSince: boolean): boolean {
-  return error instanceof SignInReplacedError || (error instanceof SignInTimeoutError && hasSignedInSince);
-}
-
 /** The sign-ins that wait for the browser, oldest first, with what ends them. */
 const waiting = new Map<OAuthLoopbackServer, (reason: Error) => void>();
+
+/** The latest sign-in to each service that has worked. */
+const latestSuccesses = new Map<string, object>();
 
 /**
  * Lets the user sign in in the browser. Several sign-ins can run at once, as many as there are addresses. When this settles,
  * nothing listens any more for the browser.
  */
 export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
+  const { service, signal, tellFailure } = options;
+  const earlierSuccess = latestSuccesses.get(service);
+  try {
+    return await attempt(options);
+  } catch (error) {
+    // Who closes the browser's page and begins anew forgets the first attempt.
+    const hasSignedInSince = latestSuccesses.get(service) !== earlierSuccess;
+    const isForgotten =
+      error instanceof SignInReplacedError || (error instanceof SignInTimeoutError && hasSignedInSince);
+    if (!isForgotten && !signal.aborted) tellFailure(error);
+    throw error;
+  }
+}
+
+async function attempt<Result>(options: SignIn<Result>): Promise<Result> {
   const { client, redirectUris, openBrowser, timeoutMs, signal, accept, answerBrowser } = options;
   await using server = await takeAddress(redirectUris);
   const secrets = { state: createSecret(), codeVerifier: createSecret(), redirectUri: server.redirectUri };
@@ -65,6 +82,7 @@ export async function signIn<Result>(options: SignIn<Result>): Promise<Result> {
     );
     const code = await Promise.race([callback, timeout, noBrowser, replacement]).finally(() => waiting.delete(server));
     const result = await accept(await client.exchangeCode(code, secrets));
+    latestSuccesses.set(options.service, options);
     server.answerSuccess((response) => answerBrowser(response));
     return result;
   } catch (error) {

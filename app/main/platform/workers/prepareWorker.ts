@@ -25,7 +25,7 @@ moveEndpoints(ownEndpoints);
 Object.assign(workerAppState, JSON.parse(readFileSync(appStatePath, "utf8")) as AppState);
 rmSync(appStatePath);
 setProfileJunction(openProfileJunction());
-moduleResolutionMain(context.shellPaths.appPath);
+moduleResolutionMain();
 connectSiteRegistry(readSite);
 const services: Record<string, unknown> = { desktopShell: workerShellStub, siteData: workerSiteData };
 setServiceContainer({ services, get: (name: string) => services[name] } as unknown as ServiceContainer);

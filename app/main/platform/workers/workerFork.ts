@@ -39,7 +39,7 @@ export function workerFork(scriptPath: string, environment: Record<string, strin
       process.env;
     const { PROCESSOR_ARCHITECTURE, PROCESSOR_ARCHITEW6432 } = process.env;
     const worker = fork(scriptPath, [processContext.shellPaths!.appPath], {
-      execArgv: ["--import", new URL("prepareWorker.ts", import.meta.url).href],
+      execArgv: ["--enable-source-maps", "--import", new URL("prepareWorker.ts", import.meta.url).href],
       env: {
         // Without it, each worker would translate its modules again.
         NODE_COMPILE_CACHE,

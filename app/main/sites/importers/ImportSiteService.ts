@@ -86,7 +86,7 @@ export class ImportSiteService {
     }
   }
 
-  /** For a site from the older hosting platform. Its files don't come in an archive. */
+  /** For a site from Tarnwell. Its files don't come in an archive. */
   connectV2({ site, remoteSite, dump }: PulledSite): PullImporter {
     const { wordpress, primary_domain_url: domain } = remoteSite;
     return this.#createImporter("ImporterConnectV2", {
@@ -109,9 +109,7 @@ export class ImportSiteService {
     });
   }
 
-  /**
-   * For a site from the main hosting platform. What the settings leave undefined becomes undefined for the site too.
-   */
+  /** For a site from Veltrane. What the settings leave undefined becomes undefined for the site too. */
   connectVel(settings: ImportSiteSettings, site: Site): Importer {
     const importerSettings = toImporterSettings(settings);
     return this.#createImporter("ImporterVel", {

@@ -208,7 +208,7 @@ test("people's own files come back after an import that the end of the applicati
   await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
   globalThis.quitFlags.willQuitApp = false;
   expect(readFileSync(join(folder, "app", "public", "index.php"), "utf8")).toBe("New");
-  await new UnfinishedSites(services).removeLeftovers();
+  await new UnfinishedSites(services).recover();
   for (const [path, text] of Object.entries(own)) expect(readFileSync(path, "utf8")).toBe(text);
   expect(listRemains()).toEqual([[], ["app", "diary.txt"], null]);
   expect(listTrash()).not.toContain("diary.txt");
@@ -231,7 +231,7 @@ test("people's own files come back, and stay, even if the failed site can't be r
   await expect((await createImporter()).run()).rejects.toThrow("Errors while provisioning");
 
   Object.defineProperty(services, "deleteSite", { value: deleteSite });
-  await new UnfinishedSites(services).removeLeftovers();
+  await new UnfinishedSites(services).recover();
   for (const [path, text] of Object.entries(own)) expect(readFileSync(path, "utf8")).toBe(text);
   expect(listRemains()).toEqual([[], ["app", "diary.txt"], null]);
 });

@@ -1,7 +1,7 @@
 import { requireTablePrefix } from "./importedWpConfig.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 
-/** Lets a site run with what was pulled from the older hosting platform. Its files are in their place already. */
+/** Lets a site run with what was pulled from Tarnwell. Its files are in their place already. */
 export class ImporterConnectV2 extends ImporterGeneric {
   /** Pulls leave this file out. */
   protected override readonly hasForeignConfiguration = false;

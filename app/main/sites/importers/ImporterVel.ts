@@ -4,7 +4,7 @@ import type { SiteChange } from "../undo/SiteChanges.ts";
 import { requireTablePrefix } from "./importedWpConfig.ts";
 import { ImporterGeneric } from "./ImporterGeneric.ts";
 
-/** Gives an existing site the database of its counterpart on the main hosting platform. */
+/** Gives an existing site the database of its counterpart on Veltrane. */
 export class ImporterVel extends ImporterGeneric {
   /** Pulls leave this file out. */
   protected override readonly hasForeignConfiguration = false;

@@ -52,7 +52,7 @@ export interface Importer {
   run(): Promise<Site>;
 }
 
-/** For sites on the older hosting platform. */
+/** For sites on Tarnwell. */
 export interface PullImporter extends Importer {
   /** Imports into an existing site. Call this in a change of the site, which puts everything back after a failure. */
   runExisting(): Promise<void>;

@@ -13,6 +13,7 @@ import { UnfinishedSites } from "./UnfinishedSites.ts";
 
 let fixture: SiteFixture;
 let service: AddSiteService;
+let unfinishedSites: UnfinishedSites;
 const startNewSite = vi.fn<(site: Site) => Promise<void>>();
 const recorded: string[] = [];
 const record = (event: string, properties?: object) => (status?: string) => {
@@ -40,7 +41,8 @@ function createService(): AddSiteService {
     deleteSite: { value: new DeleteSiteService(fixture.services) },
     wpCli: { value: { isInstalled: async () => false } },
   }) as Services;
-  Object.defineProperty(services, "unfinishedSites", { value: new UnfinishedSites(services) });
+  unfinishedSites = new UnfinishedSites(services);
+  Object.defineProperty(services, "unfinishedSites", { value: unfinishedSites });
   return new AddSiteService(services);
 }
 
@@ -118,13 +120,14 @@ test("what the application's end cuts short goes at its next start, and nothing 
 
   globalThis.quitFlags.willQuitApp = false;
   service = createService();
-  await service.removeUnfinishedSite();
+  await unfinishedSites.recover();
   expect(listSites()).toEqual([]);
   expect(readdirSync(folder, { recursive: true })).toEqual(["app", "app/public", "app/public/index.php"]);
   expect(fixture.errors).toEqual([expect.stringContaining('The site "Shop" was not finished')]);
 
   await service.addSite(request({ sitePath: folder }));
-  await createService().removeUnfinishedSite();
+  createService();
+  await unfinishedSites.recover();
   expect(listSites()).toHaveLength(1);
 });
 
@@ -143,7 +146,8 @@ test("a site that is whole in spite of the application's end stays", async () =>
     globalThis.quitFlags.willQuitApp = true;
   });
   await service.addSite(request({}));
-  await createService().removeUnfinishedSite();
+  createService();
+  await unfinishedSites.recover();
   expect([listSites().length, fixture.errors]).toEqual([1, []]);
 });
 

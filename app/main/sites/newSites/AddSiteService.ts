@@ -74,11 +74,6 @@ export class AddSiteService {
     );
   }
 
-  /** Takes away what the end of an earlier run has cut short. Never fails. */
-  removeUnfinishedSite(): Promise<void> {
-    return this.#services.unfinishedSites.removeLeftovers();
-  }
-
   /** Done when the site runs. */
   addSite(request: AddSiteRequest): Promise<Site> {
     return this.#turns.run("add", () => this.#addSite(request));

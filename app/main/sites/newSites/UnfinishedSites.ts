@@ -20,7 +20,7 @@ export class UnfinishedSites {
    * in it.
    */
   readonly #unfinished: UnfinishedWork<string[] | OldFiles>;
-  #removal: Promise<void> | undefined;
+  #recovery: Promise<void> | undefined;
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -69,11 +69,11 @@ export class UnfinishedSites {
   }
 
   /** Removes the sites of an earlier run, and of their folders what had been added. Never fails. */
-  removeLeftovers(): Promise<void> {
-    return (this.#removal ??= this.#removeLeftovers());
+  recover(): Promise<void> {
+    return (this.#recovery ??= this.#removeAll());
   }
 
-  async #removeLeftovers(): Promise<void> {
+  async #removeAll(): Promise<void> {
     const { deleteSite, desktopShell, siteData, siteQueue } = this.#services;
     // Their servers may still write to the folders that go.
     await waitForStrayProcesses();

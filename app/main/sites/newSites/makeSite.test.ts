@@ -42,7 +42,7 @@ const nothing = [[], false, {}];
 /** As the next start of the application does. */
 async function startAgain(): Promise<void> {
   globalThis.quitFlags.willQuitApp = false;
-  await new UnfinishedSites(services).removeLeftovers();
+  await new UnfinishedSites(services).recover();
 }
 
 test.each([

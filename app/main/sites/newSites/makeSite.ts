@@ -55,7 +55,7 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
   const { siteData, siteQueue, unfinishedSites } = services;
   const { createRecord, fill, announce = (site) => announceNewSite(services, site) } = newSite;
   // Sites of an earlier run still have their domains and folders. Later, this would take the new site for one of them.
-  await unfinishedSites.removeLeftovers();
+  await unfinishedSites.recover();
   const id = createShortId();
   return await siteQueue.run(id, async () => {
     const site = createRecord(id);

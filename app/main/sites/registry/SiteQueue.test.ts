@@ -42,3 +42,20 @@ test("what an operation leaves behind waits its turn", async () => {
   );
   expect(log.every((line, index) => line.endsWith("begins") === (index % 2 === 0))).toBe(true);
 });
+
+test("what an operation leaves to the end of its turn comes after the answer and before the next operation", async () => {
+  const first = operate("a", "pull", () =>
+    operate("a", "change", async () => queue.runAfterwards("a", () => operate("a", "rest"))),
+  );
+  const next = operate("a", "stop");
+  await first;
+  log.push("answer");
+  await next;
+  expect(log.filter((line) => !line.endsWith("begins"))).toEqual([
+    "change ends",
+    "pull ends",
+    "answer",
+    "rest ends",
+    "stop ends",
+  ]);
+});

@@ -1,4 +1,5 @@
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
+import type { SitesFloor } from "../SitesFloor.ts";
 
 /**
  * Notes on work that the end of the application may cut short, by the sites' ids, so that the next start can end or undo it.
@@ -31,6 +32,20 @@ export class UnfinishedWork<Note> {
     if (known === undefined) return;
     if (Object.keys(others).length > 0) this.#userData.set(this.#recordName, others);
     else this.#userData.remove(this.#recordName);
+  }
+
+  /** For work of an earlier run: ends or undoes each in its site's turn. What fails stays noted for the next start. */
+  async settle(
+    { siteQueue }: Pick<SitesFloor, "siteQueue">,
+    endOrUndo: (note: Note) => Promise<unknown>,
+  ): Promise<void> {
+    const settleOne = async (siteId: string, note: Note) => {
+      await endOrUndo(note);
+      this.forget(siteId);
+    };
+    await Promise.all(
+      Object.entries(this.list()).map(([siteId, note]) => siteQueue.run(siteId, () => settleOne(siteId, note))),
+    );
   }
 
   /** The note stays only if the application is ending: any other failure is for the caller to put right. */

@@ -147,11 +147,11 @@ test.each([
   void killed.deleteSite({ site: { id: "shop" }, trashFiles: true });
   await vi.waitFor(() => expect(fixture.trashed).toHaveLength(1));
 
-  await service.finishDeletions();
+  await service.recover();
   expect([listSites(), existsSync(site.longPath), existsSync(site.paths.runData)]).toEqual([[], false, false]);
   expect(maybeUpdate).toHaveBeenCalledTimes(1);
   fixture.addSite("shop");
-  await service.finishDeletions();
+  await service.recover();
   expect(listSites()).toEqual(["shop"]);
 });
 
@@ -163,7 +163,7 @@ test("a site that a failure has kept whole is not deleted by the next start", as
   await service.deleteSite({ site: { id: "shop" }, trashFiles: true });
   getSites.mockRestore();
   expect(fixture.errors).toEqual([expect.stringContaining("The list of sites can't be read.")]);
-  await service.finishDeletions();
+  await service.recover();
   const places = [longPath, findDataFolder({ paths } as Site)];
   expect([listSites(), places.map((place) => existsSync(place))]).toEqual([["shop"], [true, true]]);
 });

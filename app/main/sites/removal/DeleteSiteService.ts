@@ -125,7 +125,7 @@ export class DeleteSiteService {
   }
 
   /** Removes the rest of the sites whose deletion was cut short by the end of an earlier run. Never fails. */
-  async finishDeletions(): Promise<void> {
+  async recover(): Promise<void> {
     const deletions = Object.entries(this.#unfinished.list());
     if (deletions.length === 0) return;
     await Promise.all(deletions.map(([id, trashedPaths]) => this.#finishDeletion(id, trashedPaths)));

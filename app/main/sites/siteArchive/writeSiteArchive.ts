@@ -59,17 +59,9 @@ export async function archiveFolder(
   });
 }
 
-/** Deletes the halves that are left when even the worker could not do so, as after a power failure. */
+/** Those of an earlier run. */
 export async function removeUnfinishedArchives(services: Pick<SitesFloor, "siteQueue" | "userData">): Promise<void> {
-  const folders = noteFolders(services);
-  const remove = async (siteId: string, folder: string) => {
-    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-    folders.forget(siteId);
-  };
-  const removals = Object.entries(folders.list()).map(([siteId, folder]) =>
-    services.siteQueue.run(siteId, () => remove(siteId, folder)),
-  );
-  await Promise.all(removals);
+  await noteFolders(services).settle(services, (folder) => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
 }
 
 /** They lie where people want their archives, so they would stay there for ever. */

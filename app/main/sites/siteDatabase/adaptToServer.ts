@@ -46,7 +46,9 @@ export function adaptToServer({
       if (beforeDatabase) {
         const name = dumpDatabase === oldDatabase ? database : dumpDatabase!;
         if (name.toLowerCase() !== database.toLowerCase()) return match;
-        return `${/^create/i.test(beforeDatabase) ? "CREATE DATABASE IF NOT EXISTS " : beforeDatabase}\`${name}\``;
+        // Dumps with "IF NOT EXISTS" stay as they are, and the client can read the file itself.
+        const mayFail = /^create(?!.*\bif not exists\b)/i.test(beforeDatabase);
+        return `${mayFail ? "CREATE DATABASE IF NOT EXISTS " : beforeDatabase}\`${name}\``;
       }
       const name = collation!.toLowerCase();
       return hasCollation(name) ? match : `${clause}${quote}${findNearest(name)}${quote}`;

@@ -47,7 +47,7 @@ test.each([
   ["create database `shop`; CREATE DATABASE `shop2`", "CREATE DATABASE IF NOT EXISTS `shop`; CREATE DATABASE `shop2`"],
   [
     "/*!40000 DROP DATABASE IF EXISTS `bakery`*/; CREATE DATABASE /*!32312 IF NOT EXISTS*/ `bakery` /*!40100 */; USE `bakery`",
-    "/*!40000 DROP DATABASE IF EXISTS `Shop`*/; CREATE DATABASE IF NOT EXISTS `Shop` /*!40100 */; USE `Shop`",
+    "/*!40000 DROP DATABASE IF EXISTS `Shop`*/; CREATE DATABASE /*!32312 IF NOT EXISTS*/ `Shop` /*!40100 */; USE `Shop`",
   ],
   [`--It's\n'create database \`'${lacking} \`a\``, `--It's\n'create database \`'${known} \`a\``],
   // Nothing is replaced from here on.

@@ -144,12 +144,12 @@ describe("another database server", () => {
       cpSync(fixture.folder, snapshot, { recursive: true });
     };
     expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
-    await service.undoUnfinishedSwaps();
+    await service.recover();
     expect(Object.keys(readSite().services)).toContain("mariadb");
 
     rmSync(fixture.folder, { recursive: true });
     renameSync(snapshot, fixture.folder);
-    await service.undoUnfinishedSwaps();
+    await service.recover();
     expect([readFileSync(tables, "utf8"), readFileSync(templates, "utf8")]).toEqual(["old", "my own"]);
     expect(readSite().services).toEqual(site.services);
     expect(readdirSync(dirname(dirname(tables)))).toEqual(["data"]);
@@ -157,7 +157,7 @@ describe("another database server", () => {
     expect(fixture.trashed).toEqual([`${dirname(tables)}.changed`]);
 
     fixture.write({ [tables]: "newer" });
-    await service.undoUnfinishedSwaps();
+    await service.recover();
     expect([readFileSync(tables, "utf8"), fixture.errors.length]).toEqual(["newer", 1]);
   });
 

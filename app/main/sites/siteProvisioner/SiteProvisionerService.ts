@@ -91,9 +91,9 @@ export class SiteProvisionerService {
     });
   }
 
-  /** To be called at the start of the application, before any site starts. Never fails. */
-  async undoUnfinishedSwaps(): Promise<void> {
-    await this.#unfinishedSwaps.undoLeftovers();
+  /** Undoes the exchanges that the end of an earlier run has cut short. Never fails. */
+  async recover(): Promise<void> {
+    await this.#unfinishedSwaps.recover();
   }
 
   /**

@@ -56,7 +56,7 @@ export class UnfinishedSwaps {
   }
 
   /** Undoes the exchanges that the end of an earlier run has cut short. The sites can't start before that. Never fails. */
-  async undoLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const { siteQueue } = this.#services;
     await Promise.all(
       Object.keys(this.#unfinished.list()).map((id) => siteQueue.run(id, () => this.#undoLeftover(id))),

@@ -33,16 +33,8 @@ export class NewContent {
   }
 
   /** Deletes what the end of an earlier run has left. */
-  async removeLeftovers(): Promise<void> {
-    const removeLeftover = async (siteId: string, folder: string) => {
-      await this.#remove(folder);
-      this.#folders.forget(siteId);
-    };
-    await Promise.all(
-      Object.entries(this.#folders.list()).map(([siteId, folder]) =>
-        this.#siteQueue.run(siteId, () => removeLeftover(siteId, folder)),
-      ),
-    );
+  async recover(): Promise<void> {
+    await this.#folders.settle({ siteQueue: this.#siteQueue }, (folder) => this.#remove(folder));
   }
 
   async #remove(folder: string): Promise<void> {

@@ -91,7 +91,7 @@ const ways = {
 type Way = keyof typeof ways;
 
 /** Changes all that it may, and ends with `end`. */
-const change = (way: Way, end: () => unknown) =>
+const beginChange = (way: Way, end: () => unknown) =>
   changes.run(site, { title: "Uh-oh!", database: true, oldFiles: "trash", ...ways[way]() }, async () => {
     const { siteData, userData } = fixture.services;
     if (way === "replaces") expect(readdirSync(site.longPath)).toEqual([expect.stringContaining("set aside")]);
@@ -103,6 +103,12 @@ const change = (way: Way, end: () => unknown) =>
     userData.set("unfinished-moves", { shop: true });
     await end();
   });
+
+/** Done when the old content has gone, too. */
+async function change(way: Way, end: () => unknown): Promise<void> {
+  await beginChange(way, end);
+  await fixture.waitForTurn("shop");
+}
 
 test.each(["replaces", "edits"] as const)("a change that fails leaves the site as it was: %s", async (way) => {
   const before = describeAll();
@@ -193,7 +199,7 @@ test.each([
   await change(way as Way, moment.startsWith("before") ? () => {} : kill);
   endRun();
   fixture.errors.length = 0;
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
   expect(fixture.errors).toEqual([expect.stringContaining('"shop" was cut short. The site is now as it was before.')]);
 });
@@ -209,9 +215,37 @@ test("when the application is killed while the old files go, its next start ends
   const after = describeAll();
   endRun();
   fixture.trashItem = trashItem;
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(after);
   expect(fixture.errors).toEqual([]);
+});
+
+test("the old content goes after the answer, and before anything else happens to the site", async () => {
+  const listKept = () => readdirSync(site.longPath).filter((name) => name.includes("set aside"));
+  const { siteQueue } = fixture.services;
+  let next: Promise<string[]> | undefined;
+  await beginChange("replaces", () => {
+    next = siteQueue.runOutside(() => siteQueue.run("shop", async () => listKept()));
+  });
+  expect([listKept().length, fixture.trashed]).toEqual([1, []]);
+  expect(await next).toEqual([]);
+
+  // Two in one turn.
+  fixture.trashed.length = 0;
+  await siteQueue.run("shop", async () => {
+    for (let count = 0; count < 2; count++) await beginChange("edits", () => {});
+  });
+  await fixture.waitForTurn("shop");
+  expect([fixture.trashed.length, listKept(), readdirSync(dirname(dirname(rows)))]).toEqual([2, [], ["data"]]);
+});
+
+test("when the application quits right after a change, its next start removes the old content", async () => {
+  await change("replaces", () => (globalThis.quitFlags.willQuitApp = true));
+  expect(fixture.trashed).toEqual([]);
+  globalThis.quitFlags.willQuitApp = false;
+  await new SiteChanges(fixture.services).recover();
+  expect([fixture.trashed.length, readFileSync(rows, "utf8"), fixture.errors]).toEqual([1, "new", []]);
+  expect(fixture.services.userData.get("unfinished-changes")).toBeUndefined();
 });
 
 test("what can't be put back is kept until a later start can, and people are told where", async () => {
@@ -229,12 +263,12 @@ test("what can't be put back is kept until a later start can, and people are tol
   expect(fixture.errors).toEqual([expect.stringMatching(/^Uh-oh! The site "shop" could not be put back .*ENOTDIR/)]);
   expect(fixture.errors[0]).toContain(join(site.longPath, kept));
   await expect(run()).rejects.toThrow("still has to get back");
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(fixture.errors).toHaveLength(2);
 
   rmSync(app);
   mkdirSync(app);
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
 });
 
@@ -249,7 +283,7 @@ test("new content is made in a folder that goes in any case", async () => {
   await expect(prepare).rejects.toThrow("No room");
   expect(describeAll()).toEqual(before);
   endRun();
-  await new SiteChanges(fixture.services).undoLeftovers();
+  await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
 });
 

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, realpath } from "node:fs/promises";
+import { mkdir, realpath, statfs } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -44,7 +44,7 @@ export interface SiteChange {
   edits?: string;
   /** Whether the task changes the databases. A site that runs is stopped for a moment before the task begins. */
   database?: boolean;
-  /** What becomes of the old files after a success. Old databases are deleted. */
+  /** What becomes of the old files after a success, when the caller has its answer. Old databases are deleted. */
   oldFiles: "trash" | "delete";
 }
 
@@ -139,11 +139,11 @@ export class SiteChanges {
   }
 
   /** Puts back what the end of an earlier run has cut short, and tells people. The sites can't start before that. */
-  async undoLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const { siteQueue } = this.#services;
     const notes = Object.entries(this.#unfinished.list());
     await Promise.all([
-      this.#newContent.removeLeftovers(),
+      this.#newContent.recover(),
       ...notes.map(([id, note]) => siteQueue.run(id, () => this.#undoLeftover(id, note))),
     ]);
   }
@@ -153,9 +153,11 @@ export class SiteChanges {
     change: SiteChange,
     task: (replacedFiles?: string) => Promise<Result>,
   ): Promise<Result> {
-    const { siteProcessManager } = this.#services;
+    const { siteProcessManager, siteQueue } = this.#services;
     this.requireWhole(site);
     requireSiteFolder(site);
+    // An earlier change in the same turn. Its note would be lost.
+    await this.#finish(site.id);
     const note: Note = {
       title: change.title,
       oldFiles: change.oldFiles,
@@ -179,10 +181,12 @@ export class SiteChanges {
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
-      if (!globalThis.quitFlags.willQuitApp) await this.#recover(site, note, mustRun);
+      if (!globalThis.quitFlags.willQuitApp) await this.#undo(site, note, mustRun);
       throw error;
     }
-    await this.#finish(site, note);
+    // The caller may still have to write something, and would fail.
+    if (await isNearlyFull(site).catch(() => true)) await this.#finish(site.id);
+    else siteQueue.runAfterwards(site.id, () => this.#finish(site.id));
     return result;
   }
 
@@ -198,7 +202,7 @@ export class SiteChanges {
   }
 
   /** After a failure. Never fails itself. */
-  async #recover(site: Site, note: Note, mustRun: boolean): Promise<void> {
+  async #undo(site: Site, note: Note, mustRun: boolean): Promise<void> {
     const { siteProcessManager, siteProgress } = this.#services;
     siteProgress.show(site.id, "Putting back the old content");
     try {
@@ -216,9 +220,9 @@ export class SiteChanges {
     const { errorHandler, siteData } = this.#services;
     // The servers of the earlier run may still write to what has to move.
     await waitForStrayProcesses();
+    if (note.isDone) return await this.#finish(id);
     const site = siteData.getSite(id);
     if (!site) return this.#unfinished.forget(id);
-    if (note.isDone) return await this.#finish(site, note);
     try {
       requireFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
@@ -249,13 +253,18 @@ export class SiteChanges {
     this.#unfinished.forget(site.id);
   }
 
-  /** After a success: the old content goes. What fails here is for the next start to do. */
-  async #finish(site: Site, note: Note): Promise<void> {
+  /** After a success: the old content goes. What fails here, or comes too late, is for the next start to do. */
+  async #finish(id: string): Promise<void> {
+    const note = this.#unfinished.get(id);
+    if (!note?.isDone || globalThis.quitFlags.willQuitApp) return;
     try {
-      // After a power failure, a start that does not know of the success would put back what is half deleted by then.
-      await flush(site);
-      await this.#removeRest(site, note, note.oldFiles);
-      this.#unfinished.forget(site.id);
+      const site = this.#services.siteData.getSite(id);
+      if (site) {
+        // After a power failure, a start that does not know of the success would put back what is half deleted by then.
+        await flush(site);
+        await this.#removeRest(site, note, note.oldFiles);
+      }
+      this.#unfinished.forget(id);
     } catch (error) {
       this.#logger.warn("The old content of a site has not gone yet.", { error });
     }
@@ -327,6 +336,14 @@ function readMembers(site: Site): Partial<SiteJSON> {
   };
 }
 
-async function flush({ longPath }: Site): Promise<void> {
-  await flushDisks([longPath, processContext.shellPaths!.userDataPath]);
+async function flush(site: Site): Promise<void> {
+  await flushDisks(listDisks(site));
 }
+
+async function isNearlyFull(site: Site): Promise<boolean> {
+  const disks = await Promise.all(listDisks(site).map((path) => statfs(path)));
+  return disks.some(({ bavail, bsize }) => bavail * bsize < 50_000_000);
+}
+
+/** By a path on each. */
+const listDisks = ({ longPath }: Site) => [longPath, processContext.shellPaths!.userDataPath];

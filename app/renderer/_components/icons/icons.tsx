@@ -28,6 +28,7 @@ import { Icon, type IconProps } from "../Icon.tsx";
 
 export const BackupIcon = (icon: IconProps) => <Icon of={CloudUpload} {...icon} />;
 export const CheckIcon = (icon: IconProps) => <Icon of={Check} {...icon} />;
+/** For new screens: today's don't need it. */
 export const CircleIcon = (icon: IconProps) => <Icon of={Circle} {...icon} />;
 export const CircleInfoIcon = (icon: IconProps) => <Icon of={Info} {...icon} />;
 export const ClockIcon = (icon: IconProps) => <Icon of={Clock} {...icon} />;

@@ -20,7 +20,7 @@ interface TriggeredMenuOptions {
 
 const openMenus = new Map<string, () => void>();
 
-/** Closes the menu whose trigger has this id. */
+/** Closes the menu whose trigger has this id. For new screens: today's menus close by themselves. */
 export function hideTooltip(id: string): void {
   openMenus.get(id)?.();
 }

@@ -73,7 +73,7 @@ export interface ConnectHostAdapterConfig {
     connectEnvironment: ConnectEnvironment,
     forceSyncAllFiles: boolean,
     syncInstructions: SyncInstructions,
-    /** What the older platform has prepared for these files. */
+    /** What Tarnwell has prepared for these files. */
     manifestRequestToken: string | number,
   ): void;
 }

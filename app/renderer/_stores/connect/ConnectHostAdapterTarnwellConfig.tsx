@@ -25,7 +25,6 @@ import type { ConnectUserStore } from "./ConnectUsersStore.ts";
 
 type TarnwellSiteOptions = PushPullSiteOptions<ConnectHostAdapterTarnwellRemoteSite>;
 
-/** The older hosting platform. */
 export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfig {
   readonly id = HostId.TARNWELL;
   readonly name = "Tarnwell";

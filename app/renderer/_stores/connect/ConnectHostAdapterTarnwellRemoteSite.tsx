@@ -23,7 +23,7 @@ type Details = Pick<TarnwellSite, "avatars" | "server" | "wordpress">;
 /** The platform also lists sites that it is still making. They have no details. */
 type ListedSite = Omit<TarnwellSite, keyof Details> & { [Name in keyof Details]?: Details[Name] | null };
 
-/** A site on the older hosting platform. */
+/** A site on Tarnwell. */
 export class ConnectHostAdapterTarnwellRemoteSite extends ConnectHostAdapterRemoteSiteBase<ListedSite> {
   get id(): string {
     return String(this.remoteSite.id);

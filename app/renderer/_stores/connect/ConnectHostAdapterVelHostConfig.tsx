@@ -28,7 +28,6 @@ interface InstallDetails {
   primaryDomain: string;
 }
 
-/** The main hosting platform. */
 export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig {
   readonly id = HostId.VEL;
   readonly name = "Veltrane";

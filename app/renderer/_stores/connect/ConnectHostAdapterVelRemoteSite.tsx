@@ -15,7 +15,7 @@ type VelInstall = NonNullable<VelSite["installs"]>[number];
 const { Production, Staging, Development } = VelEnvironmentEnum;
 const names = { [Production]: "Production", [Staging]: "Staging", [Development]: "Development" };
 
-/** A site on the main hosting platform. Its environments are called installs there. */
+/** A site on Veltrane. Its environments are called installs there. */
 export class ConnectHostAdapterVelRemoteSite extends ConnectHostAdapterRemoteSiteBase<VelSite> {
   readonly status = "active";
 

@@ -55,11 +55,11 @@ export async function requestManifest(
   );
 }
 
-/** Only the older platform can't take every version of WordPress. */
+/** Only Tarnwell can't take every version of WordPress. */
 export const needsWordPressCheck = ({ connectDirection, hostId }: Pick<ComparedSites, "connectDirection" | "hostId">) =>
   hostId === HostId.TARNWELL && connectDirection === ConnectDirection.PUSH;
 
-/** Finds out why the older platform could not run the local site's WordPress. Gives nothing if it can. */
+/** Finds out why Tarnwell could not run the local site's WordPress. Gives nothing if it can. */
 export async function findWordPressProblem({
   $site,
   remoteSite,

@@ -292,8 +292,8 @@ test("a list is only transferred between the sites that it is about", async () =
 const indexingFailed = { manifestRequestToken: 1, response: { errorCode: "error-indexing", details: "" } };
 
 test.each<[string, HostId, Answer]>([
-  ["the main platform can't compare", "vel", () => indexingFailed],
-  ["the older platform can't compare", "tarnwell", () => indexingFailed],
+  ["Veltrane can't compare", "vel", () => indexingFailed],
+  ["Tarnwell can't compare", "tarnwell", () => indexingFailed],
   ["the call itself fails", "tarnwell", () => Promise.reject(new Error("lost"))],
   ["somebody has cancelled it elsewhere", "tarnwell", () => ({ manifestRequestToken: -1, response: {} })],
 ])("people can try again if %s", async (_, hostId, fail) => {
@@ -316,7 +316,7 @@ test.each<[name: string, installed: Answer, hostId: HostId, direction: ConnectDi
   ["one that the platform doesn't offer", () => "6.5.2", "tarnwell", "push", "wordpress-unsupported"],
   ["an unknown one", () => null, "tarnwell", "push", "error-comparing-wordpress"],
   ["an unknown one, for a pull", () => null, "tarnwell", "pull", undefined],
-  ["an unknown one, for the main platform", () => null, "vel", "push", undefined],
+  ["an unknown one, for Veltrane", () => null, "vel", "push", undefined],
 ])("whether a push of WordPress is refused: %s", async (_, installed, hostId, direction, problem) => {
   let answer = () => {};
   answers["wpCli:getWpVersion"] = () => new Promise((resolve) => (answer = () => resolve(installed())));

@@ -9,6 +9,7 @@ import {
 import type { HostId } from "../../../shared/constants/siteRecords.ts";
 import type { ConnectManifest, SyncInstructions } from "../../../shared/types/ConnectManifest.ts";
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
+import { LatestRequest } from "../../_helpers/LatestRequest.ts";
 import type { SiteStore } from "../SiteStore.ts";
 import type { ConnectEnvironment } from "./ConnectHostAdapterConfig.ts";
 import type { RemoteSite } from "./ConnectHostAdapterRemoteSiteBase.ts";
@@ -43,7 +44,7 @@ export class DezorOzizViewerStore {
   retried = false;
   /** Lists files that are older on the sending side too. Stays for other sites, until somebody changes it. */
   forceSyncAllFiles = false;
-  /** After the list has arrived: what the older platform has prepared for it. */
+  /** After the list has arrived: what Tarnwell has prepared for it. */
   manifestRequestToken: string | number | undefined = undefined;
   /** The root and all rows, in display order. Changed rows come in a new list. */
   dataAllList: readonly DezorOzizTreeNode[] | undefined = undefined;
@@ -54,8 +55,7 @@ export class DezorOzizViewerStore {
   #nodes: DezorOzizNodeMap = new Map();
   /** What people have ticked and unticked for which sites, oldest first. A list that is loaded again looks like before. */
   readonly #ticks = new Map<string, [path: string, selected: boolean][]>();
-  /** Tells answers for this list from those for earlier ones. */
-  #request = {};
+  readonly #requests = new LatestRequest();
 
   constructor() {
     makeObservable(this, {
@@ -195,7 +195,7 @@ export class DezorOzizViewerStore {
   }
 
   #load(): void {
-    this.#request = {};
+    const isLatest = this.#requests.begin();
     this.#nodes = new Map();
     this.dataAllList = undefined;
     this.manifestRequestToken = undefined;
@@ -206,25 +206,23 @@ export class DezorOzizViewerStore {
     this.isLoading = sites !== undefined;
     this.isCheckingWordPress = sites !== undefined && needsWordPressCheck(sites);
     if (!sites) return;
-    if (this.isCheckingWordPress) void this.#checkWordPress(sites);
-    void this.#loadManifest(sites);
+    if (this.isCheckingWordPress) void this.#checkWordPress(sites, isLatest);
+    void this.#loadManifest(sites, isLatest);
   }
 
-  async #checkWordPress(sites: ComparedSites): Promise<void> {
-    const request = this.#request;
+  async #checkWordPress(sites: ComparedSites, isLatest: () => boolean): Promise<void> {
     const problem = await findWordPressProblem(sites).catch((error: unknown) => {
       reportError(error);
       return "error-comparing-wordpress";
     });
-    if (request !== this.#request) return;
+    if (!isLatest()) return;
     runInAction(() => {
       this.isCheckingWordPress = false;
       this.wordPressProblem = problem;
     });
   }
 
-  async #loadManifest(sites: ComparedSites): Promise<void> {
-    const request = this.#request;
+  async #loadManifest(sites: ComparedSites, isLatest: () => boolean): Promise<void> {
     const token = Math.random();
     this.manifestRequestToken = token;
     const record = analyticsV2.trackEventWithStatus("v2_msv_dry_run");
@@ -232,7 +230,7 @@ export class DezorOzizViewerStore {
     let problem = "error-indexing";
     try {
       const { response } = await requestManifest(sites, token, this.forceSyncAllFiles);
-      if (request !== this.#request) {
+      if (!isLatest()) {
         record("cancel");
         return;
       }
@@ -247,7 +245,7 @@ export class DezorOzizViewerStore {
       reportError(error);
     }
     record("failure");
-    if (request === this.#request) runInAction(() => (this.manifestProblem = problem));
+    if (isLatest()) runInAction(() => (this.manifestProblem = problem));
   }
 
   #showManifest({ syncInstructions, localIndex, remoteIndex, partialMigrationID }: ConnectManifest): void {

@@ -134,6 +134,7 @@ export function getCreateSiteDefinitions(): Promise<readonly CreateSiteDefinitio
   return Promise.resolve(defaultCreateSiteDefinitions);
 }
 
+/** For new screens: today's don't need it. */
 export function useCreateSiteDefinitions(): { definitions: readonly CreateSiteDefinition[] } {
   return { definitions: defaultCreateSiteDefinitions };
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { getHostConnectionRemoteSiteId } from "../../../shared/helpers/hostConnections.ts";
@@ -16,6 +16,7 @@ import { askForNewDomain } from "../../_modals/askForNewDomain.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { getDrawerPath } from "../connect/useConnectDrawer.ts";
+import { useIdle } from "../useIdle.ts";
 import { getMissingServicesBannerText } from "./getMissingServicesBannerText.ts";
 import { SiteBannerBoard, type WindowBanner } from "./SiteBannerBoard.tsx";
 
@@ -27,119 +28,44 @@ interface ShownSite {
   isOneOfSeveral: boolean;
 }
 
+interface CheckedSite extends Pick<ShownSite, "siteID" | "site"> {
+  board: SiteBannerBoard;
+  siteStatus: SiteStatus;
+  domain: string;
+  isLocalhost: boolean;
+  /** Where WordPress should be. Only the database of a running site can tell whether it is there. */
+  runningAt: string | undefined;
+}
+
 const logger = getLogger({ class: "useSiteInfoTroubleshootingBanners" });
 
 /** Looks for common problems of the site on the page, and shows a banner for each, with a way to solve it. */
 export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
   const { siteID, site, siteStatus = "halted", isOneOfSeveral } = shown;
-  const { $banner, $router, $sites } = useRootStores().$root;
+  const { $banner, $router } = useRootStores().$root;
   const board = useMemo(() => new SiteBannerBoard($banner, siteID), [$banner, siteID]);
   useEffect(() => board.listen(), [board]);
   const nameToShow = isOneOfSeveral ? site?.name : undefined;
   useEffect(() => board.setSiteName(nameToShow), [board, nameToShow]);
   useEarlierTrouble(board, siteID);
 
-  const { isLocalhost } = $router;
-  const { domain = "", host, services, multiSite } = site ?? {};
   const isRunning = site !== undefined && siteStatus === "running";
-  /** Where WordPress should be. Only the database of a running site can tell whether it is there. */
-  const runningAt = isRunning ? `${siteID} ${host}` : undefined;
-
-  const [lacksHostsLine, checkHostsEntry] = useCheck(
-    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, siteStatus),
-    () => ipcAsync("routerService:doesSiteNeedHostsUpdate", { domain }),
-    "checkHostsEntry",
-  );
-  useBanner(board, lacksHostsLine, {
+  const checked: CheckedSite = {
+    board,
     siteID,
-    id: "missing-hosts",
-    title: "Warning!",
-    message: "Missing hosts entry. This site may be inaccessible.",
-    variant: "warning",
-    buttonText: "Fix it",
-    buttonOnClick: () => void ipcAsync("hostsFile:update").then(checkHostsEntry, reportError),
-  });
-
-  const [isAtHost] = useCheck(
-    runningAt,
-    () => ipcAsync("siteDomain:isAtHost", { id: siteID }),
-    "refreshTroubleshootingBar",
-  );
-  useBanner(board, isAtHost === false, {
-    siteID,
-    id: "localhost-routing-mismatch",
-    title: "Warning!",
-    message: "This site's WordPress URL settings do not match the host set in Orvel.",
-    variant: "warning",
-    buttonText: "Fix it",
-    buttonOnClick: () => sendIPCEvent("changeSiteDomainToHost", { id: siteID }),
-  });
-
-  const [usesHttps] = useCheck(isLocalhost ? undefined : runningAt, () => findHttps(siteID), "sitePulled");
-  const [isTrusted] = useCheck(
-    usesHttps ? `${siteID} ${domain}` : undefined,
-    () => ipcAsync("siteCertTrustStatus", { id: siteID }),
-    "siteCertTrusted",
-  );
-  useBanner(board, isTrusted === false, {
-    siteID,
-    id: "ssl-untrusted",
-    title: "Heads-up!",
-    message: "Your site is using HTTPS but the Orvel SSL certificate isn't trusted.",
-    variant: "neutral",
-    buttonText: "Trust",
-    buttonOnClick: () => void ipcAsync("trustSiteCert", { id: siteID }).catch(reportError),
-  });
-
-  const isIdle = siteStatus === "running" || siteStatus === "halted";
-  const [isEmpty = false] = useCheck(
-    site && isIdle && getHostConnectionRemoteSiteId(site) ? `${siteID} ${siteStatus} ${site.longPath}` : undefined,
-    () => isStillEmpty(site!),
-    "sitePulled",
-  );
-  const $site = $sites.getSiteStoreBySiteId(siteID);
-  const pull = useEffectEvent(() => {
-    if ($site?.$connect.$user) void ipcAsync("firstPull:pull", siteID).catch(reportError);
-    // In the drawer, people can sign in.
-    else orvelHistory.push(getDrawerPath(`/main/site-info/${siteID}`, "pull"));
-  });
-  useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
-  useBanner(board, isEmpty, {
-    siteID,
-    id: "nothing-pulled",
-    title: "This site is still empty.",
-    message: "Nothing has been pulled into it yet.",
-    // After a failure, its reason comes first.
-    variant: "warning",
-    buttonText: "Pull",
-    buttonOnClick: () => board.pullAgain?.(),
-  });
-
-  useBanner(board, domain.endsWith(".dev"), {
-    siteID,
-    id: "has-dev-tld",
-    title: "Heads-up!",
-    message: 'This site has ".dev" as its TLD which can cause problems.',
-    variant: "neutral",
-    persistDismiss: true,
-    // Only a running site can change its domain.
-    ...(isRunning && { buttonText: "Fix it", buttonOnClick: () => void leaveDevDomain(site).catch(reportError) }),
-  });
-
-  const [missingServices = []] = useCheck(
-    site && siteStatus !== "adding" ? `${siteID} ${siteStatus} ${JSON.stringify(services)}` : undefined,
-    () => ipcAsync("vuzererorServices:getMissingServices", { id: siteID }),
-    "vuzererorServices:deregisteredService",
-  );
-  useBanner(board, missingServices.length > 0, {
-    siteID,
-    id: "missing-service",
-    ...getMissingServicesBannerText(missingServices),
-    variant: "error",
-  });
-
-  useBanner(board, isLocalhost && multiSite === "ms-subdomain", {
-    siteID,
+    site,
+    siteStatus,
+    domain: site?.domain ?? "",
+    isLocalhost: $router.isLocalhost,
+    runningAt: isRunning ? `${siteID} ${site.host}` : undefined,
+  };
+  useMissingHostsEntry(checked);
+  useOtherHost(checked);
+  useUntrustedCertificate(checked);
+  useMissingContent(checked);
+  useDevDomain(checked);
+  useMissingServices(checked);
+  useBanner(checked, checked.isLocalhost && site?.multiSite === "ms-subdomain", {
     id: "multisite-warning",
     title: "Warning!",
     message: "Multisite Subdomains are not supported when using the Localhost Router Mode.",
@@ -148,12 +74,124 @@ export function useSiteInfoTroubleshootingBanners(shown: ShownSite): void {
     linkHref: ORVELWP_LINKS.ROUTER_MODE,
     dismissible: false,
   });
-
-  useBanner(board, siteStatus === "wordpress_install_error" || siteStatus === "provisioning_error", {
-    siteID,
+  useBanner(checked, siteStatus === "wordpress_install_error" || siteStatus === "provisioning_error", {
     id: "wp-install-error",
     title: "Error!",
     message: "WordPress installation failed.",
+    variant: "error",
+  });
+}
+
+/** The domain must lead to this computer. */
+function useMissingHostsEntry(checked: CheckedSite): void {
+  const { siteID, site, siteStatus, domain, isLocalhost } = checked;
+  // A site that is being cloned looks as if it ran, and so does its copy.
+  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
+  const [isMissing, checkAgain] = useCheck(
+    useIdle(site && !isLocalhost ? `${siteID} ${domain}` : undefined, isBusy),
+    () => ipcAsync("routerService:doesSiteNeedHostsUpdate", { domain }),
+    "checkHostsEntry",
+  );
+  useBanner(checked, isMissing, {
+    id: "missing-hosts",
+    title: "Warning!",
+    message: "Missing hosts entry. This site may be inaccessible.",
+    variant: "warning",
+    buttonText: "Fix it",
+    buttonOnClick: () => void ipcAsync("hostsFile:update").then(checkAgain, reportError),
+  });
+}
+
+/** WordPress sends visitors to the address in its settings. */
+function useOtherHost(checked: CheckedSite): void {
+  const { siteID, runningAt } = checked;
+  const [isAtHost] = useCheck(
+    runningAt,
+    () => ipcAsync("siteDomain:isAtHost", { id: siteID }),
+    "refreshTroubleshootingBar",
+  );
+  useBanner(checked, isAtHost === false, {
+    id: "localhost-routing-mismatch",
+    title: "Warning!",
+    message: "This site's WordPress URL settings do not match the host set in Orvel.",
+    variant: "warning",
+    buttonText: "Fix it",
+    buttonOnClick: () => sendIPCEvent("changeSiteDomainToHost", { id: siteID }),
+  });
+}
+
+/** Browsers warn of the site if it uses HTTPS. */
+function useUntrustedCertificate(checked: CheckedSite): void {
+  const { siteID, domain, isLocalhost, runningAt } = checked;
+  const [usesHttps] = useCheck(isLocalhost ? undefined : runningAt, () => findHttps(siteID), "sitePulled");
+  const [isTrusted] = useCheck(
+    usesHttps ? `${siteID} ${domain}` : undefined,
+    () => ipcAsync("siteCertTrustStatus", { id: siteID }),
+    "siteCertTrusted",
+  );
+  useBanner(checked, isTrusted === false, {
+    id: "ssl-untrusted",
+    title: "Heads-up!",
+    message: "Your site is using HTTPS but the Orvel SSL certificate isn't trusted.",
+    variant: "neutral",
+    buttonText: "Trust",
+    buttonOnClick: () => void ipcAsync("trustSiteCert", { id: siteID }).catch(reportError),
+  });
+}
+
+/** The site was made for a pull that has never begun, or has failed. */
+function useMissingContent(checked: CheckedSite): void {
+  const { board, siteID, site, siteStatus } = checked;
+  const isIdle = siteStatus === "running" || siteStatus === "halted";
+  const [isEmpty = false] = useCheck(
+    site && isIdle && getHostConnectionRemoteSiteId(site) ? `${siteID} ${siteStatus} ${site.longPath}` : undefined,
+    () => isStillEmpty(site!),
+    "sitePulled",
+  );
+  const $site = useRootStores().$root.$sites.getSiteStoreBySiteId(siteID);
+  const pull = useEffectEvent(() => {
+    if ($site?.$connect.$user) void ipcAsync("firstPull:pull", siteID).catch(reportError);
+    // In the drawer, people can sign in.
+    else orvelHistory.push(getDrawerPath(`/main/site-info/${siteID}`, "pull"));
+  });
+  useEffect(() => board.setPullAgain(isEmpty ? () => pull() : undefined), [board, isEmpty]);
+  useBanner(checked, isEmpty, {
+    id: "nothing-pulled",
+    title: "This site is still empty.",
+    message: "Nothing has been pulled into it yet.",
+    // After a failure, its reason comes first.
+    variant: "warning",
+    buttonText: "Pull",
+    buttonOnClick: () => board.pullAgain?.(),
+  });
+}
+
+/** Browsers open such domains by HTTPS only. */
+function useDevDomain(checked: CheckedSite): void {
+  const { site, domain, runningAt } = checked;
+  useBanner(checked, domain.endsWith(".dev"), {
+    id: "has-dev-tld",
+    title: "Heads-up!",
+    message: 'This site has ".dev" as its TLD which can cause problems.',
+    variant: "neutral",
+    persistDismiss: true,
+    // Only a running site can change its domain.
+    ...(site &&
+      runningAt && { buttonText: "Fix it", buttonOnClick: () => void leaveDevDomain(site).catch(reportError) }),
+  });
+}
+
+/** Without them, the site can't start. */
+function useMissingServices(checked: CheckedSite): void {
+  const { siteID, site, siteStatus } = checked;
+  const [missingServices = []] = useCheck(
+    site && siteStatus !== "adding" ? `${siteID} ${siteStatus} ${JSON.stringify(site.services)}` : undefined,
+    () => ipcAsync("vuzererorServices:getMissingServices", { id: siteID }),
+    "vuzererorServices:deregisteredService",
+  );
+  useBanner(checked, missingServices.length > 0, {
+    id: "missing-service",
+    ...getMissingServicesBannerText(missingServices),
     variant: "error",
   });
 }
@@ -173,15 +211,6 @@ function useEarlierTrouble(board: SiteBannerBoard, siteId: string): void {
   }, [board, siteId]);
 }
 
-/** Returns the key once the site is idle. It then stays, so that a banner doesn't go and come back with each start. */
-function useIdle(key: string | undefined, siteStatus: SiteStatus): string | undefined {
-  const [idleKey, setIdleKey] = useState<string>();
-  // A site that is being cloned looks as if it ran, and so does its copy.
-  const isBusy = siteStatus === "cloning" || getSiteStatusClass(siteStatus) === "Processing";
-  if (key !== idleKey && !isBusy) setIdleKey(key);
-  return key === idleKey ? key : undefined;
-}
-
 /** Like `useAnswer`, but also asks again after an event. Returns the answer, and a function that asks again. */
 function useCheck<Answer>(key: string | undefined, ask: () => Promise<Answer>, event: keyof IpcEvents) {
   const { value, error, askAgain } = useAnswer(key, ask);
@@ -193,18 +222,21 @@ function useCheck<Answer>(key: string | undefined, ask: () => Promise<Answer>, e
 }
 
 /** Once closed, a banner stays away until its problem has gone and come back, or the page is opened again. */
-function useBanner(board: SiteBannerBoard, isNeeded: boolean | undefined, banner: WindowBanner): void {
-  const show = useEffectEvent(() => board.show(banner));
+function useBanner(
+  { board, siteID }: CheckedSite,
+  isNeeded: boolean | undefined,
+  banner: Omit<WindowBanner, "siteID">,
+): void {
+  const { id } = banner;
+  const show = useEffectEvent(() => board.show({ ...banner, siteID }));
   const content = JSON.stringify(banner);
   useEffect(() => {
     if (!isNeeded) return;
     show();
-    const { siteID, id } = JSON.parse(content) as WindowBanner;
     return () => board.clear({ siteID, id });
-  }, [board, isNeeded, content]);
+  }, [board, isNeeded, siteID, id, content]);
 }
 
-/** Whether its first pull has never begun, or has failed. */
 async function isStillEmpty({ longPath }: Site): Promise<boolean> {
   // A pull that has just been asked for begins in a moment.
   await new Promise((resolve) => setTimeout(resolve, 2000));

@@ -1,83 +1,35 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef, useState } from "react";
-import type { ConnectDirection } from "../../../shared/constants/connect.ts";
+import { useEffect, useRef } from "react";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
-import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { PrimaryButton } from "../../_components/buttons/PrimaryButton.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
 import { capitalize } from "../../_helpers/capitalize.ts";
-import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { ConnectAccountSelector } from "./ConnectAccountSelector.tsx";
 import styles from "./ConnectDrawer.module.css";
 import { ConnectDrawerHeader } from "./ConnectDrawerHeader.tsx";
 import { ConnectDrawerNoAccounts } from "./ConnectDrawerNoAccounts.tsx";
-import { ConnectRemoteSiteTypeTabs, type PushType } from "./ConnectRemoteSiteTypeTabs.tsx";
-import { useNewSite } from "./createOnVel/useNewSite.ts";
+import { ConnectRemoteSiteTypeTabs } from "./ConnectRemoteSiteTypeTabs.tsx";
 import { ExistingSitePanel } from "./ExistingSitePanel.tsx";
 import { LossNote } from "./LossNote.tsx";
 import { NewSitePanel } from "./NewSitePanel.tsx";
-import { useDeparture } from "./useDeparture.ts";
-import type { HostAccount, useHostAccounts } from "./useHostAccounts.ts";
-import { useTransfer } from "./useTransfer.ts";
-import { useTransferForm } from "./useTransferForm.ts";
+import { type ConnectFormOptions, useConnectForm } from "./useConnectForm.ts";
 import { DezorOzizViewer } from "./viewer/DezorOzizViewer.tsx";
 
-interface ConnectDrawerContentProps {
-  $site: SiteStore;
-  direction: ConnectDirection;
-  isShowing: boolean;
-  onClose: () => void;
-  hostAccounts: ReturnType<typeof useHostAccounts>;
-}
-
 /** Lets people choose what is pushed where, or pulled from where. */
-export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectDrawerContentProps) {
-  const { $site, direction, isShowing, onClose, hostAccounts } = props;
-  const { $connect, $dezorOzizViewer, $vel } = useRootStores().$root;
-  const [pushType, setPushType] = useState<PushType>("existing");
-  const isNewSite = direction === "push" && pushType === "new";
-  const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
+export const ConnectDrawerContent = observer(function ConnectDrawerContent(props: ConnectFormOptions) {
+  const { $site, direction, isShowing, hostAccounts } = props;
+  const { $connect, $vel } = useRootStores().$root;
+  const { form, newSite, isNewSite, ...drawer } = useConnectForm(props);
+  const { account, remoteSite, environment } = form;
 
-  const accounts = hostAccounts.accounts.filter(isSupported);
-  const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
-  const { account, remoteSite, environment, choices } = form;
-  const newSite = useNewSite($site);
-  const { isStillOpen, leave } = useDeparture({ siteId: $site.id, isShowing, onClose });
-  const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
-
-  const hostAdapter = account?.connection.getHostAdapter() ?? $connect.$hostAdapters.getHostAdapter(HostId.VEL)!;
   const hasConnection = $connect.$users.connectionsByUser.length > 0;
+  const hostAdapter = account?.connection.getHostAdapter() ?? $connect.$hostAdapters.getHostAdapter(HostId.VEL)!;
   const DirectionIcon = direction === "push" ? ConnectPushIcon : ConnectPullIcon;
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     body.current!.scrollTop = 0;
   }, [isShowing]);
-
-  // Another site begins anew.
-  useEffect(() => () => $dezorOzizViewer.forgetTicks(), [$dezorOzizViewer]);
-
-  const reset = () => {
-    form.resetChoices();
-    newSite.resetNewSite();
-  };
-  const startOver = () => {
-    reset();
-    $dezorOzizViewer.forgetTicks();
-  };
-  const createAndPush = async () => {
-    if (!account) return;
-    const isCreated = await newSite.createAndPush(account);
-    if (!isCreated) {
-      // As long as the drawer is open, its fields say why.
-      if (isStillOpen()) sendIPCEvent("clearConnectBanners", $site.id);
-      return;
-    }
-    if (isStillOpen()) leave();
-    reset();
-    // It is an existing site now.
-    setPushType("existing");
-  };
 
   return (
     <>
@@ -86,28 +38,19 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
           direction={direction}
           siteName={$site.name}
           hostName={hasConnection ? hostAdapter.name : undefined}
-          onClose={() => {
-            onClose();
-            startOver();
-          }}
+          onClose={drawer.cancel}
         />
         <div className={styles.body} ref={body}>
           {hasConnection ? (
             <>
               {direction === "push" && (
-                <ConnectRemoteSiteTypeTabs
-                  selectedTab={pushType}
-                  setSelectedTab={(type) => {
-                    setPushType(type);
-                    startOver();
-                  }}
-                />
+                <ConnectRemoteSiteTypeTabs selectedTab={drawer.pushType} setSelectedTab={drawer.choosePushType} />
               )}
               <ConnectAccountSelector
                 accounts={hostAccounts.accounts}
                 isLoading={hostAccounts.isLoading}
                 hasFailed={hostAccounts.hasFailed}
-                isSupported={isSupported}
+                isSupported={drawer.isSupported}
                 value={account?.id}
                 onChange={form.chooseAccount}
               />
@@ -119,7 +62,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                   direction={direction}
                   hostAdapter={hostAdapter}
                   hasFailed={form.hasFailed || (!account && hostAccounts.hasFailed)}
-                  alerts={alerts}
+                  alerts={drawer.alerts}
                 />
               )}
             </>
@@ -135,8 +78,8 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
                 direction={direction}
                 remoteSiteName={remoteSite.remoteSiteName}
                 environment={environment}
-                files={changedFiles}
-                includeDatabase={choices.includeDatabase}
+                files={drawer.changedFiles}
+                includeDatabase={form.choices.includeDatabase}
               />
             )}
             <PrimaryButton
@@ -144,7 +87,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
               leftIcon={<DirectionIcon />}
               busy={isNewSite && newSite.isCreating}
               disabled={isNewSite && (!$vel.authed || !account)}
-              onClick={isNewSite ? createAndPush : () => transfer() && leave()}
+              onClick={drawer.pushOrPull}
             >
               {isNewSite ? "Create and push" : capitalize(direction)}
             </PrimaryButton>
@@ -152,7 +95,7 @@ export const ConnectDrawerContent = observer(function ConnectDrawerContent(props
         )}
       </div>
       <DezorOzizViewer
-        isShowing={isShowing && hasConnection && !isNewSite && hasFileList}
+        isShowing={isShowing && hasConnection && !isNewSite && drawer.hasFileList}
         $site={$site}
         connectDirection={direction}
         hostId={hostAdapter.id}

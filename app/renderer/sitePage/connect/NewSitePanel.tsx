@@ -10,7 +10,7 @@ import type { useNewSite } from "./createOnVel/useNewSite.ts";
 
 interface NewSitePanelProps {
   form: ReturnType<typeof useNewSite>;
-  /** Only the main hosting platform makes new sites. */
+  /** Only Veltrane makes new sites. */
   isSignedIn: boolean;
   disabled: boolean;
 }

@@ -5,7 +5,7 @@ import type { Logger } from "../../../../shared/logging.ts";
 import { describeReason } from "../../../../node/describeReason.ts";
 import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
-import { duringOperation } from "../programs/duringOperation.ts";
+import { beginOperation } from "../programs/beginOperation.ts";
 import { isWrongPasswordError } from "../programs/isWrongPasswordError.ts";
 import type { CloudProviders, RcloneClient } from "../programs/RcloneClient.ts";
 import type { Repository, ResticClient } from "../programs/ResticClient.ts";
@@ -72,16 +72,15 @@ export class RepositoryAccess {
 
   /** Gives those of the repositories that are in the account. Fails when the account can't be reached. */
   async findRepositories(account: StorageAccount, resticRepoIds: string[]): Promise<string[]> {
-    return await duringOperation(async (folder) => {
-      const rcloneConfigPath = await this.connect(account, folder);
-      const found: string[] = [];
-      for (const id of resticRepoIds) {
-        // Where the making of a repository was cut short, there is only its folder.
-        const path = `${account.provider}:${getRepoPath(account.provider, id)}/config`;
-        if (await this.#services.rcloneClient.isThere(path, rcloneConfigPath)) found.push(id);
-      }
-      return found;
-    });
+    await using operation = await beginOperation();
+    const rcloneConfigPath = await this.connect(account, operation.folder);
+    const found: string[] = [];
+    for (const id of resticRepoIds) {
+      // Where the making of a repository was cut short, there is only its folder.
+      const path = `${account.provider}:${getRepoPath(account.provider, id)}/config`;
+      if (await this.#services.rcloneClient.isThere(path, rcloneConfigPath)) found.push(id);
+    }
+    return found;
   }
 
   /**

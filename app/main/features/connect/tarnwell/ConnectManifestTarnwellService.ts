@@ -37,7 +37,7 @@ const nothing: ConnectManifestIndex = { free: null, files: [] };
 /** Each server has its own. A site that is pulled without them must not delete them on the platform with its next push. */
 const serverPaths = serverFiles.map((path) => `./${path.replaceAll(sep, "/")}`);
 
-/** Finds out how a local site and one on the older hosting platform differ, and has the platform prepare for a transfer. */
+/** Finds out how a local site and one on Tarnwell differ, and has Tarnwell prepare for a transfer. */
 export class ConnectManifestTarnwellService extends ConnectManifestBaseService {
   readonly #services: Collaborators;
 

@@ -1,4 +1,4 @@
-/** The older hosting platform has refused the archive of a push. */
+/** Tarnwell has refused the archive of a push. */
 export class ConnectUploadError extends Error {
   override readonly name = "ConnectUploadError";
   /** The HTTP status. */

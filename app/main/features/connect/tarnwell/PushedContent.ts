@@ -19,7 +19,7 @@ import { listFolders } from "../manifests/listFolders.ts";
 const headerSize = 768;
 const pieceSize = 256 * 1024;
 
-/** What a push brings to the older hosting platform, and what it changes there. */
+/** What a push brings to Tarnwell, and what it changes there. */
 export class PushedContent {
   readonly #publicFolder: string;
   readonly #instructions: SyncInstructions;

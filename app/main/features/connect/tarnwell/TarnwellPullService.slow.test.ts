@@ -126,10 +126,12 @@ test("a database comes alone, and chosen files leave the database as it is", asy
     "app/public/wp-content/uploads": "folder",
     [`app/public/${hours}`]: "From six",
   };
+  await pair.fixture.waitForTurn(site.id);
   expect(pair.read(site)).toEqual(expected);
   // There is nothing to pack.
   await pulls.pull({ ...request, syncInstructions: { ...none, rm: [`./${theme}`] } });
   delete expected[`app/public/${theme}`];
+  await pair.fixture.waitForTurn(site.id);
   expect(pair.read(site)).toEqual(expected);
 });
 
@@ -348,12 +350,14 @@ test("a pull goes on when all sites are stopped, and people see that", async () 
   expect(pair.fixture.news.at(-1)).toBe("stopped pulling_request_backup");
   await pulled;
   expect([pair.fixture.news.at(-1), pair.fixture.running.has(site.id)]).toEqual(["stopped running", true]);
+  await pair.fixture.waitForTurn(site.id);
 });
 
 test("what people had in the folder of a new site goes to the trash", async () => {
   const site = pair.addSite("folder");
   await pulls.pullToSite(pair.describeTransfer(site, { requiresProvisioning: true }));
   expect(pair.banners).toMatchObject([{ id: "site-pulled" }]);
+  await pair.fixture.waitForTurn(site.id);
   // People know it by the site's name.
   expect(pair.fixture.trashed.map((path) => basename(path).split(" ")[0])).toEqual(["folder"]);
 });

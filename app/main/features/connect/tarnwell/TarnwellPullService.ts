@@ -29,7 +29,7 @@ type Choice = Pick<TarnwellDezorOzizArgs, "partialMigrationID" | "syncInstructio
 
 const workerPath = fileURLToPath(new URL("./downloadArchiveWorker.ts", import.meta.url));
 
-/** Brings files and the database of a site on the older hosting platform into a local site. */
+/** Brings files and the database of a site on Tarnwell into a local site. */
 export class TarnwellPullService {
   readonly #services: Collaborators;
   readonly #logger: Logger;

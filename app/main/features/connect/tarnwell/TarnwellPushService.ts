@@ -38,7 +38,7 @@ const workerPath = fileURLToPath(new URL("./uploadArchiveWorker.ts", import.meta
 /** All others are refusals, such as that of an address whose time is over. */
 const lastAcceptedStatus = 202;
 
-/** Sends files and the database of a local site to the older hosting platform, which then does the rest itself. */
+/** Sends files and the database of a local site to Tarnwell, which then does the rest itself. */
 export class TarnwellPushService {
   readonly #services: Collaborators;
   readonly #logger: Logger;

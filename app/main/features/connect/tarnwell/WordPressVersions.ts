@@ -11,7 +11,7 @@ type Collaborators = Pick<AccountsFloor & SitesFloor, "desktopShell" | "sendIPCE
 const supportAddress = "support@gettarnwell.example";
 const isDone = "Site has already upgraded to this version.";
 
-/** Compares the WordPress of a local site with that of its counterpart on the older hosting platform. */
+/** Compares the WordPress of a local site with that of its counterpart on Tarnwell. */
 export class WordPressVersions {
   readonly #services: Collaborators;
 

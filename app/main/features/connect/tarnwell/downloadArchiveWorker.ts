@@ -17,7 +17,7 @@ export interface DownloadJob {
   message: SiteMessage;
 }
 
-/** Unpacks an archive of the older hosting platform while it arrives, so it takes no room itself. */
+/** Unpacks an archive from Tarnwell while it arrives, so it takes no room itself. */
 startWorker<DownloadJob>("downloadArchiveWorker", async ({ url, folder, siteId, message }, logger) => {
   const { body, headers, ok, status } = await fetch(url);
   if (!ok || !body) throw new Error(`Tarnwell has refused the download with HTTP ${status}.`);

@@ -5,8 +5,8 @@ import { fetchWithRetry, HttpStatusError } from "../../../platform/http/fetchWit
 const timeout = 5 * 60_000;
 
 /**
- * Reads or writes one of the small files by which the older hosting platform agrees on a push or pull. Their addresses
- * hold a key, so no failure names them.
+ * Reads or writes one of the small files by which Tarnwell agrees on a push or pull. Their addresses hold a key, so no
+ * failure names them.
  */
 export async function exchangeFile(url: string | undefined, request: RequestInit, meaning: string): Promise<Response> {
   if (!url) throw new Error(`Tarnwell has no place for ${meaning}.`);

@@ -10,7 +10,7 @@ import { tellFailedTransfer } from "../tellTransferEnd.ts";
 
 export type TarnwellRequest = TarnwellPushPullSiteArgs & Partial<TarnwellDezorOzizArgs>;
 
-/** A push or pull with the older hosting platform. */
+/** A push or pull with Tarnwell. */
 export function openTransfer(
   services: TransferServices,
   logger: Logger,

@@ -31,7 +31,7 @@ const pieceSize = 256 * 1024;
 /** The platform may have to store what it got before it answers. */
 const patienceMs = 10 * 60_000;
 
-/** Packs what a push brings to the older hosting platform while it is sent, so it takes no room here. */
+/** Packs what a push brings to Tarnwell while it is sent, so it takes no room here. */
 startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   const { url, publicFolder, syncInstructions, dump, siteId, message } = job;
   const content = new PushedContent(publicFolder, syncInstructions, dump, logger);

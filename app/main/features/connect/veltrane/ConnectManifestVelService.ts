@@ -27,7 +27,7 @@ interface Differences {
   links: Set<string>;
 }
 
-/** Finds out how a site differs from an environment on the main hosting platform. */
+/** Finds out how a site differs from an environment on Veltrane. */
 export class ConnectManifestVelService extends ConnectManifestBaseService {
   readonly #services: Collaborators;
 

@@ -43,7 +43,7 @@ export function readExportedPrefix(output: string): string {
 /** Before each question how a replacement has ended: people may be taking their computer to another network. */
 const pausesMs = [0, 2000, 10_000, 30_000, 60_000];
 
-/** The database of an environment on the main hosting platform, which may be that of somebody's live site. */
+/** The database of an environment on Veltrane, which may be that of somebody's live site. */
 export class InstallDatabase {
   readonly #connection: Pick<VELBaseService, "sshExec" | "uploadFilesToRemote">;
   readonly #installName: string;

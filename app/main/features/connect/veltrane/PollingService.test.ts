@@ -95,8 +95,7 @@ test("a slow answer is waited for, and counts once", async () => {
 });
 
 test("the next start tells of an install for which nobody has waited", async () => {
-  const tellLeftovers = () => new PollingService(services).tellLeftovers();
-  for (const _ of ["once", "not again"]) await tellLeftovers();
+  for (const _ of ["once", "not again"]) await new PollingService(services).recover();
   expect(tell.mock.calls).toEqual([[expect.objectContaining({ text: expect.stringContaining('"Bakery"') as string })]]);
 });
 
@@ -107,6 +106,15 @@ test("a short loss of the network doesn't end the wait", async () => {
   for (const _ of Array(4)) getInstall.mockRejectedValueOnce(offline);
   getInstall.mockResolvedValue({ ...install, status: "active" });
   await vi.advanceTimersByTimeAsync(50_000);
+  expect(listEvents("capi:installReady")).toHaveLength(1);
+});
+
+test("a computer that has slept for hours goes on waiting", async () => {
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.setSystemTime(Date.now() + 5 * 60 * 60_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  getInstall.mockResolvedValue({ ...install, status: "active" });
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(listEvents("capi:installReady")).toHaveLength(1);
 });
 

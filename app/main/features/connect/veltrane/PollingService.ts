@@ -1,4 +1,6 @@
 import { describeReason } from "../../../../node/describeReason.ts";
+import { PollingTimer } from "../../../../node/PollingTimer.ts";
+import { FetchError } from "../../../../shared/hostingApi/errors.ts";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { AwaitedInstall, CreatedInstall, NewInstallRequest } from "../../../../shared/ipc/hostingMessages.ts";
@@ -6,7 +8,7 @@ import type { Logger } from "../../../../shared/logging.ts";
 import type { InstallReady } from "../../../../shared/types/InstallReady.ts";
 import type { SiteMessage } from "../../../../shared/types/SiteMessage.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
-import { pollHosting } from "../../../accounts/veltrane/pollHosting.ts";
+import { pauseRegularly, waitForPlatform } from "../../../accounts/waitForPlatform.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
 import { UnfinishedWork } from "../../../sites/registry/UnfinishedWork.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
@@ -85,7 +87,7 @@ export class PollingService {
   }
 
   /** Tells people for which installs the end of an earlier run has not waited, since nothing is pushed there any more. */
-  async tellLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const { errorHandler, siteData } = this.#services;
     for (const [siteId, { name }] of Object.entries(this.#unfinished.list())) {
       this.#unfinished.forget(siteId);
@@ -157,23 +159,21 @@ export class PollingService {
     const { id, name, localSiteId } = install;
     if (install.status === "active") return install;
     const { capi, siteProgress } = this.#services;
-    const longWaitFromMs = Date.now() + longWaitMs;
-    let hasNote = false;
-    return await pollHosting({
+    const tellLongWait = () =>
+      siteProgress.show(localSiteId, { ...building, timeStamp: Date.now(), timeStampText: "Still working on it" });
+    const timer = new PollingTimer();
+    timer.start(tellLongWait, longWaitMs, longWaitMs);
+    return await waitForPlatform({
+      platform: "Veltrane",
       read: async () => {
-        const nowMs = Date.now();
-        if (nowMs > longWaitFromMs && !hasNote) {
-          hasNote = true;
-          siteProgress.show(localSiteId, { ...building, timeStamp: nowMs, timeStampText: "Still working on it" });
-        }
         const current = await capi.getInstall(id);
         this.#logger.info(`${name} polling status: ${current.status}`);
         return current;
       },
       isDone: ({ status }) => status === "active",
-      intervalMs: pauseMs,
-      limitMs,
-    });
+      isLost: (error) => error instanceof FetchError,
+      pausesMs: pauseRegularly(pauseMs, limitMs),
+    }).finally(() => timer.stop());
   }
 
   #track({ account, site, ...install }: AwaitedInstall, status: string, outcome: object): void {

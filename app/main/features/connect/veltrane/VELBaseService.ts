@@ -82,7 +82,7 @@ const unwrittenFileCode = 11;
 
 const locks = new KeyedLock();
 
-/** What pushes to and pulls from the main hosting platform have in common: how its environments are reached. */
+/** What pushes to and pulls from Veltrane have in common: how its environments are reached. */
 export class VELBaseService {
   readonly direction?: ConnectDirection;
   protected readonly services: ConnectServices;

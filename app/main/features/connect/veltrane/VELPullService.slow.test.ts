@@ -67,6 +67,7 @@ test.each([
   };
   expect(await pulls.pull({ ...connectArgs, connection })).toBe(!failure);
   expect(fixture.services.siteData.getSite(site.id)!.hostConnections).toEqual(failure ? null : [connection]);
+  await fixture.waitForTurn(site.id);
   expect(trashed.toSorted()).toEqual(["my menu.txt", "my theme/draft.php"]);
   expect(readFileSync(join(webRoot, "menu.txt"), "utf8")).toBe(failure ? "Rye" : "Rye and spelt");
   expect(readdirSync(join(webRoot, ".."))).toEqual(["public"]);

@@ -22,7 +22,7 @@ interface RemoteDump {
   file: string;
 }
 
-/** Brings the files and the database of an environment on the main hosting platform into a local site. */
+/** Brings the files and the database of an environment on Veltrane into a local site. */
 export class VELPullService extends VELBaseService {
   override readonly direction = "pull";
   /** What may still be there, by the ids of the sites. */
@@ -84,7 +84,7 @@ export class VELPullService extends VELBaseService {
   }
 
   /** Removes the dumps that the end of an earlier run has left on the platform. */
-  async settleLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     for (const [siteId, dump] of Object.entries(this.#unfinished.list())) {
       await this.useInstall(dump.installName, () => this.#removeRemoteDump(dump));
       this.#unfinished.forget(siteId);

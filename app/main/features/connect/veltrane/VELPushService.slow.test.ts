@@ -285,7 +285,7 @@ test("a push that nobody has heard of is found out after another one that never 
   expect(await push()).toBe(false);
   learnOutcome.mockRestore();
   const tell = vi.spyOn(connected.fixture.services.errorHandler, "tell").mockReturnValue(undefined);
-  await pushes.settleLeftovers();
+  await pushes.recover();
   const text = 'The push of "shop" to harbourbakery was cut short. All that you have pushed is there.';
   expect(tell.mock.calls).toMatchObject([[{ text }]]);
   expectNewDatabase();
@@ -306,10 +306,10 @@ test("nobody forgets a database whose state is unknown, whatever is pushed next"
 
   const tell = vi.spyOn(connected.fixture.services.errorHandler, "tell").mockReturnValue(undefined);
   // The environment may never be there again, so not every start may tell people.
-  for (const _start of [1, 2]) await pushes.settleLeftovers();
+  for (const _start of [1, 2]) await pushes.recover();
   expect(tell.mock.calls).toMatchObject([[{ text: unknown }]]);
   learnOutcome.mockRestore();
-  await pushes.settleLeftovers();
+  await pushes.recover();
   const text = 'The push of "shop" to harbourbakery was cut short. All that you have pushed is there.';
   expect(tell.mock.calls.slice(1)).toMatchObject([[{ text }]]);
 });

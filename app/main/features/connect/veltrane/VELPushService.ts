@@ -20,7 +20,7 @@ import { VELBaseService } from "./VELBaseService.ts";
 
 const minuteMs = 60_000;
 
-/** Brings the files and the database of a local site to an environment on the main hosting platform. */
+/** Brings the files and the database of a local site to an environment on Veltrane. */
 export class VELPushService extends VELBaseService {
   /** After a shorter time, an environment needs no further backup before a push. */
   static readonly BACKUP_LIMIT_MS_PROD = 120 * minuteMs;
@@ -51,7 +51,7 @@ export class VELPushService extends VELBaseService {
   }
 
   /** Finds out what has become of pushes that the end of an earlier run has cut short, and tells people. */
-  async settleLeftovers(): Promise<void> {
+  async recover(): Promise<void> {
     const settle = (record: PushRecord) =>
       this.useInstall(record.installName, () => record.settle((id) => this.#openDatabase(record.installName, id)));
     await Promise.all(PushRecord.listUnfinished(this.services).map(settle));

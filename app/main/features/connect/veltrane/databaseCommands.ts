@@ -1,5 +1,4 @@
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import { requireInstallName } from "./installNames.ts";
 
 export type Outcome =
@@ -33,7 +32,7 @@ export interface DatabaseTask {
 
 /** Gives the script with its values, on one line, as the platform gets all its commands. */
 export function createDatabaseCommand({ installName, args = [], values, ...task }: DatabaseTask): string {
-  const script = readFileSync(join(import.meta.dirname, "databaseCommands.sh"), "utf8")
+  const script = readFileSync(new URL("databaseCommands.sh", import.meta.url), "utf8")
     .replace(/^\s*(#.*)?\n/gm, "")
     .replace(/(\b(?:do|else|then)|[{(&|;])?\s*\n\s*/g, (_, open?: string) => (open ? `${open} ` : "; "));
   const assignments = Object.entries({ install: requireInstallName(installName), ...task, ...values });

@@ -2,7 +2,7 @@ import { installDomains } from "../../../../shared/constants/endpoints.ts";
 
 // These texts become part of commands that run on the hosting platform, so nothing else may reach them.
 
-/** Of an environment on the main hosting platform. Its SSH users, folder and database have their names from it. */
+/** Of an environment on Veltrane. Its SSH users, folder and database have their names from it. */
 export function requireInstallName(name: string): string {
   return requireMatch(name, /^[a-z0-9][a-z0-9-]*$/i, "the name of an environment on Veltrane");
 }

@@ -99,6 +99,11 @@ export class SiteFixture {
     return site;
   }
 
+  /** Done when nothing is left to do with the site, such as the removal of what a change has replaced. */
+  async waitForTurn(siteId: string): Promise<void> {
+    await this.services.siteQueue.run(siteId, async () => {});
+  }
+
   /** By path and content. */
   write(files: Record<string, string>): void {
     for (const [path, content] of Object.entries(files)) {

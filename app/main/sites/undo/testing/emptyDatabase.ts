@@ -1,12 +1,14 @@
-import type { SitesFloor } from "../../SitesFloor.ts";
+import type * as Application from "../../../../api/main.ts";
 
 // A test loads this into the application, and asks by a signal for a change of its site that never ends.
 
 process.on("SIGUSR2", () => void emptyDatabase());
 
 async function emptyDatabase(): Promise<void> {
-  const { getServiceContainer } = await import("../../../platform/serviceContainer/getServiceContainer.ts");
-  const { siteChanges, siteData, siteDatabase } = getServiceContainer<SitesFloor>().services;
+  // By this name it gets the application's own modules, as add-ons do.
+  const name = "@gettarnwell/orvel/main";
+  const { getServiceContainer } = (await import(name)) as typeof Application;
+  const { siteChanges, siteData, siteDatabase } = getServiceContainer().services;
   const [site] = Object.values(siteData.getSites());
   const { webRoot } = site!.paths;
   await siteChanges.run(site!, { title: "Uh-oh!", edits: webRoot, database: true, oldFiles: "delete" }, async () => {

@@ -7,7 +7,7 @@ import type { InputErrorProps } from "./useInputError.ts";
 
 type NewSite = Parameters<VelStore["createSiteAndInstall"]>[0];
 
-/** Creates a site with one environment on the main hosting platform. The fields show why if that fails. */
+/** Creates a site with one environment on Veltrane. The fields show why if that fails. */
 export function useCreateOnVel({ handleInputError }: Pick<InputErrorProps, "handleInputError">) {
   const { $vel } = useRootStores().$root;
   const createSiteAndInstall = async (request: NewSite) => {

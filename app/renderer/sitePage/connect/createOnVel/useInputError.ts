@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { NameProblems } from "./findNameProblems.ts";
 
-/** What is wrong in the fields for a new site on the main hosting platform. */
+/** What is wrong in the fields for a new site on Veltrane. */
 export interface InputError {
   siteNameInput?: NameProblems;
   installNameInput?: NameProblems;

@@ -19,7 +19,7 @@ interface NewSite {
 
 const emptyForm: NewSite = { siteName: "", environment: "production", installName: "" };
 
-/** The fields for a new site on the main hosting platform, and its creation. Has to be called by an observer. */
+/** The fields for a new site on Veltrane, and its creation. Has to be called by an observer. */
 export function useNewSite($site: SiteStore) {
   const { $connect } = useRootStores().$root;
   const [newSite, setNewSite] = useState(emptyForm);

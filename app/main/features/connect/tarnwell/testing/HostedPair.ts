@@ -18,7 +18,7 @@ import type { Services } from "../../../../start/Services.ts";
 import { readFolder } from "../../testing/readFolder.ts";
 import { ConnectManifestTarnwellService } from "../ConnectManifestTarnwellService.ts";
 
-/** Local sites of somebody who is signed in to the stand-in of the older hosting platform, and the site "Candle Works" there. */
+/** Local sites of somebody who is signed in to the stand-in of Tarnwell, and the site "Candle Works" there. */
 export class HostedPair {
   readonly fixture = new SiteFixture();
   readonly services: Services;

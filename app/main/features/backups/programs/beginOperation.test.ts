@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { processContext } from "../../../../shared/processContext.ts";
-import { duringOperation, removeLeftOperations } from "./duringOperation.ts";
+import { beginOperation, removeLeftOperations } from "./beginOperation.ts";
 
 let userDataPath: string;
 
@@ -20,10 +20,9 @@ test("what an earlier run has left goes, but not what begins meanwhile", async (
   for (let count = 0; count < 500; count++) writeFileSync(join(left, `${count}`), "");
 
   const removal = removeLeftOperations();
-  await duringOperation(async (folder) => {
-    const config = join(folder, "rclone.conf");
-    writeFileSync(config, "");
-    await removal;
-    expect([readdirSync(operations).length, existsSync(config)]).toEqual([1, true]);
-  });
+  await using operation = await beginOperation();
+  const config = join(operation.folder, "rclone.conf");
+  writeFileSync(config, "");
+  await removal;
+  expect([readdirSync(operations).length, existsSync(config)]).toEqual([1, true]);
 });
