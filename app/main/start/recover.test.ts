@@ -18,7 +18,7 @@ test("services recover in their order before sites can start, and those that fai
   recover(services, "beforeSitesStart");
   // Whoever is loaded next must find the sites' queues taken.
   expect(begun.slice(0, 3)).toEqual(["addonInstaller", "siteProvisioner", "siteChanges"]);
-  expect(begun.at(-1)).toBe("backupService");
+  expect(begun.at(-1)).toBe("connectHistory");
   recover(services, "afterFirstWindow");
   expect(begun.at(-1)).toBe("capiPolling");
   // A failure that nobody catches would fail this test.

@@ -21,6 +21,8 @@ const recoveries: Record<RecoveringService, Moment> = {
   liveLinksMuPlugin: "beforeSitesStart",
   exportSite: "beforeSitesStart",
   backupService: "beforeSitesStart",
+  // The first window asks for what this finds.
+  connectHistory: "beforeSitesStart",
   // These may ask people for a password, or wait for a platform.
   deleteSite: "afterFirstWindow",
   unfinishedSites: "afterFirstWindow",

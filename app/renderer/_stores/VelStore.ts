@@ -10,6 +10,7 @@ import type {
 import { sendIPCEvent } from "../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../shared/processContext.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
+import { LatestRequest } from "../_helpers/LatestRequest.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { updateUserInfo } from "../_helpers/updateUserInfo.ts";
 import { whenWorthAnotherTry } from "../_helpers/whenWorthAnotherTry.ts";
@@ -25,6 +26,7 @@ export class VelStore {
   authed = false;
   /** Whether this is only just being found out. */
   isLoading = true;
+  readonly #changes = new LatestRequest();
 
   constructor() {
     makeObservable(this, {
@@ -40,12 +42,16 @@ export class VelStore {
   }
 
   readonly initAuthStatus = async (): Promise<void> => {
+    // Meanwhile, the user may sign out.
+    const isLatest = this.#changes.begin();
     runInAction(() => (this.isLoading = !this.authed));
-    this.setAuthenticationStatus(await ipcAsync("capi:getUserInfo").catch(() => null));
+    const info = await ipcAsync("capi:getUserInfo").catch(() => null);
+    if (isLatest()) this.setAuthenticationStatus(info);
   };
 
   /** Null says that the platform could not be asked: the user is signed in all the same. */
   setAuthenticationStatus(info?: IUserInfo | { error: string } | null): void {
+    this.#changes.begin();
     const { userId, velEmail }: Partial<IUserInfo> = info && "userId" in info ? info : {};
     this.userId = userId;
     this.email = velEmail;

@@ -5,7 +5,7 @@ import { type OrvelSettings, readSettings } from "../../../shared/constants/sett
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { findFreeName } from "../../../shared/helpers/findFreeName.ts";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
-import { formatSiteNicename } from "../../../shared/helpers/formatSiteNicename.ts";
+import { proposeSiteNicename } from "../../../shared/helpers/proposeSiteNicename.ts";
 import { toComparableDomain } from "../../../shared/helpers/toComparableDomain.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import { HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -107,8 +107,8 @@ export class CloneSiteService {
   #createRecord(sourceId: string, id: string, name: string): Site {
     const { siteData, userData } = this.#services;
     const defaults = readSettings(userData, "new-site-defaults");
-    const niceName = formatSiteNicename(name);
-    if (!niceName) throw new Error(`A site can't be named "${name}". It needs a letter from A to Z or a digit.`);
+    const niceName = proposeSiteNicename(name, defaults.tld, siteData.getSites());
+    if (!niceName) throw new Error("The copy has no name.");
     const copy = findSite(siteData, sourceId);
     copy.id = id;
     copy.name = name;

@@ -26,15 +26,11 @@ export class ConnectHistoryService {
     const {
       addIpcAsyncListener,
       desktopShell: { messages },
-      userData,
     } = this.#services;
     addIpcAsyncListener("connectHistoryService:getEvents", (siteId) => this.getEvents(siteId));
     addIpcAsyncListener("connectHistoryService:saveEvent", (siteId, event) => this.storeEvent(siteId, event));
     addIpcAsyncListener("connectHistoryService:deleteEventsForSite", (siteId) => this.deleteEventsForSite(siteId));
     addIpcAsyncListener("connect:getFailure", (siteId) => this.getFailure(siteId));
-    for (const [siteId, failure] of Object.entries(this.#unfinished.list())) this.#failures.set(siteId, failure);
-    // All at once, which a full disk allows too.
-    userData.remove("unfinished-transfers");
     messages.on("showSiteBanner", (_event, banner: SiteBanner) => {
       if (failureIds.includes(banner.id)) this.#failures.set(banner.siteID, banner);
     });
@@ -42,6 +38,13 @@ export class ConnectHistoryService {
       if (this.#failures.get(siteID)?.id === id) this.#failures.delete(siteID);
     });
     messages.on("clearConnectBanners", (_event, siteId: string) => this.#failures.delete(siteId));
+  }
+
+  /** Has people read of the transfers that the end of an earlier run has cut short. */
+  async recover(): Promise<void> {
+    for (const [siteId, failure] of Object.entries(this.#unfinished.list())) this.#failures.set(siteId, failure);
+    // All at once, which a full disk allows too.
+    this.#services.userData.remove("unfinished-transfers");
   }
 
   /** The newest comes first. */

@@ -99,7 +99,7 @@ test.each<[string, string, (transfer: SiteTransfer) => void]>([
   const { services } = fixture;
   const startAgain = () => {
     const history = new ConnectHistoryService(services);
-    history.listen();
+    void history.recover();
     return history.getFailure("shop")?.message;
   };
   await createTransfer().run(async (transfer) => {
