@@ -57,17 +57,18 @@ test("copies get domains and folders of their own, each with the first free numb
   fixture.addSite("b", { domain: "www.my-shop-2-1.local" });
   // Left behind by a site that was deleted without its files.
   mkdirSync(join(fixture.folder, "home", "Orvel Sites", "anns"), { recursive: true });
-  const names = ["My Shop 2", `"Ann's" $()`, "anns"];
+  const names = ["My Shop 2", `"Ann's" $()`, "anns", "東京"];
   const copies = await Promise.all(names.map(clone));
   expect(copies.map(({ name, domain, path }) => [name, domain, path])).toEqual([
     ["My Shop 2", "my-shop-2-2.local", join("~", "Orvel Sites", "my-shop-2")],
     [`"Ann's" $()`, "anns.local", join("~", "Orvel Sites", "anns-1")],
     ["anns", "anns-1.local", join("~", "Orvel Sites", "anns-2")],
+    ["東京", "site.local", join("~", "Orvel Sites", "site")],
   ]);
 });
 
-test("a name without a letter is refused before anything happens", async () => {
-  await expect(clone("🍞 -")).rejects.toThrow("needs a letter");
+test("a copy without a name is refused before anything happens", async () => {
+  await expect(clone(" ")).rejects.toThrow("has no name");
   expect(fixture.errors).toEqual([expect.stringContaining("Uh-oh! Unable to clone site. Error: ")]);
   expect([getSites().length, fixture.news, steps]).toEqual([1, [], []]);
 });
