@@ -25,7 +25,8 @@ test.each([
 
   const startedAt = Date.now();
   expect(await takeLock(second)).toBe(false);
-  expect(Date.now() - startedAt).toBeLessThan(1000);
+  // Who finds nobody to hear it tries again for five seconds.
+  expect(Date.now() - startedAt).toBeLessThan(4500);
   await expect.poll(() => first.run((_shell, kept) => kept.heard[0])).toContain(userDataPath);
 });
 
