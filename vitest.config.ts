@@ -1,16 +1,11 @@
 import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 
-/** They take more than a minute each. In a clean clone, nothing else tells that before they have run once. */
-const longest =
-  /\/(BackupService|application|backups|changeDomain|cloneSite|import(Network|Site)|olderTransfers)\.slow/;
-
 /** Begins with the slow tests, so that nobody waits for the last of them while the other cores have nothing to do. */
 class SlowFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const rank = ({ moduleId }: TestSpecification) =>
-      longest.test(moduleId) ? 0 : moduleId.includes(".slow.") ? 1 : 2;
-    return (await super.sort(files)).toSorted((one, other) => rank(one) - rank(other));
+    const isQuick = ({ moduleId }: TestSpecification) => Number(!moduleId.includes(".slow."));
+    return (await super.sort(files)).toSorted((one, other) => isQuick(one) - isQuick(other));
   }
 }
 
