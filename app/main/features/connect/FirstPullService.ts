@@ -29,12 +29,13 @@ export class FirstPullService {
   /** Answers as soon as the site is there, or people know why it isn't. The pull follows by itself. */
   async pullToNewSite(newSite: NewSiteInfo, connection: HostConnection): Promise<void> {
     const { addSite, errorHandler } = this.#services;
+    const tell = (error: unknown) => errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
     try {
       // Whatever becomes of the pull, people can try again. The files alone make no site then.
       const { id } = await addSite.addSiteForPull(newSite, { ...connection, database: true });
-      void this.pull(id, true);
+      this.pull(id, true).catch(tell);
     } catch (error) {
-      errorHandler.tell({ title: "Uh-oh! Unable to add site.", error });
+      tell(error);
     }
   }
 

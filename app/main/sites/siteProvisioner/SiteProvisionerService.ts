@@ -97,8 +97,8 @@ export class SiteProvisionerService {
   }
 
   /**
-   * Makes a site run that has only been registered, and its domain lead to it. When this fails, the site is deleted again,
-   * and of its folder the places that are new. A site that runs stays as it is.
+   * For add-ons: makes a site run that has only been registered, and its domain lead to it. When this fails, the site is
+   * deleted again, and of its folder the places that are new. A site that has run before stays.
    */
   async provision(site: Site): Promise<void> {
     const { router, siteProcessManager, siteQueue } = this.#services;
@@ -108,7 +108,8 @@ export class SiteProvisionerService {
       try {
         await this.startNewSite(site, newPlaces);
       } catch (error) {
-        await this.onProvisionError(site, error, newPlaces);
+        if (newPlaces.length > 0) await this.onProvisionError(site, error, newPlaces);
+        else this.#tellProvisionError(error, newPlaces);
         throw error;
       }
     });
@@ -188,7 +189,8 @@ export class SiteProvisionerService {
   #tellProvisionError(error: unknown, newPlaces: string[]): void {
     // The log goes too, so its place would be wrong.
     const reason = error instanceof ServerError ? error.messageWithoutLog : describeReason(error);
-    const outcome = newPlaces.length > 0 ? "\n\nWhat was made of the new site goes to the trash, its logs too." : "";
+    const outcome =
+      newPlaces.length > 0 ? "\n\nWhat was made of the new site is removed again. Its logs are in the trash." : "";
     const text = `Error: ${reason}${outcome}`;
     this.#services.errorHandler.tell({ title: "Uh-oh! Unable to provision site.", text, error });
   }
