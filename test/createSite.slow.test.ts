@@ -253,5 +253,5 @@ test("only the newest choice says what is downloaded, and the download can be ca
   await button("Add Site").click();
   await page.getByRole("main").getByRole("button", { name: "Cancel" }).click();
   await expect.poll(async () => (await listSites()).map(({ name }) => name), soon).toEqual(["My  Bakery!"]);
-  expect(await route()).toBe("/main");
+  await expect.poll(route, soon).toBe("/main");
 });

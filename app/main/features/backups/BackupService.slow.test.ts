@@ -99,15 +99,18 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
+/** In the site's turn: after a restore, the old content still goes when people have their answer. */
 const describeSite = () =>
-  Object.fromEntries(
-    readdirSync(site.longPath, { recursive: true, encoding: "utf8" })
-      .map((name) => [name, lstatSync(join(site.longPath, name))] as const)
-      .filter(([, item]) => !item.isDirectory())
-      .map(([name, item]) => {
-        const path = join(site.longPath, name);
-        return [name, item.isSymbolicLink() ? readlinkSync(path) : readFileSync(path, "utf8")];
-      }),
+  fixture.services.siteQueue.run(site.id, async () =>
+    Object.fromEntries(
+      readdirSync(site.longPath, { recursive: true, encoding: "utf8" })
+        .map((name) => [name, lstatSync(join(site.longPath, name))] as const)
+        .filter(([, item]) => !item.isDirectory())
+        .map(([name, item]) => {
+          const path = join(site.longPath, name);
+          return [name, item.isSymbolicLink() ? readlinkSync(path) : readFileSync(path, "utf8")];
+        }),
+    ),
   );
 
 async function backUp(note = ""): Promise<BackupMetadata> {
@@ -117,7 +120,7 @@ async function backUp(note = ""): Promise<BackupMetadata> {
 }
 
 test("backs a site up, and brings back what it was", async () => {
-  const before = describeSite();
+  const before = await describeSite();
   const backup = await backUp("Before the sale");
   expect(backup).toMatchObject({ siteName: "shop", note: "Before the sale", accountId: "AAA", provider: "dropbox" });
   fixture.write({
@@ -131,7 +134,7 @@ test("backs a site up, and brings back what it was", async () => {
   await service.restoreBackup({ site, ...account, snapshotId: backup.snapshotId });
 
   const ignoreFile = ".orvelbackupaddonignore.txt";
-  expect(describeSite()).toEqual({
+  expect(await describeSite()).toEqual({
     ...before,
     // Neither is in the backup.
     "app/public/wp-content/cache/page.html": "new",
@@ -228,12 +231,12 @@ test.each([
   const { snapshotId } = await backUp();
   await service.rekeyResticRepos({ site, ...account, password: "own" });
   fixture.write({ [join(site.paths.webRoot, "index.php")]: "new", [rows]: "new" });
-  const before = describeSite();
+  const before = await describeSite();
   breakSomething();
 
   await expect(service.restoreBackup({ site, ...account, snapshotId })).rejects.toThrow(outcome);
 
-  expect([describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new"]);
+  expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new"]);
   // Who gives no password knows why nothing has happened.
   expect(toasts.slice(1).join()).toMatch(outcome ? /^$/ : /^Restore failed for shop: /);
   expect(listSecrets()).toEqual([]);
