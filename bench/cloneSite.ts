@@ -54,7 +54,7 @@ async function cloneByHand(orvel: Orvel, shop: AddedSite, place: AddedSite): Pro
 export const cloneSite: Measurement = {
   name: "A copy of a site with 100 MB of uploads and 50 MB of data, against the same steps by hand",
   unit: "ms",
-  limit: 1.35,
+  limit: 1.15,
   async measure() {
     await using orvel = await Orvel.start({ environment: { ORVELWP_LOG_LEVEL: "warn" } });
     await using browser = await launchBrowser();

@@ -56,7 +56,6 @@ afterAll(async () => {
   await orvel[Symbol.asyncDispose]();
 });
 
-/** Runs a command with the site's own programs on the path. */
 /** Opens a page through the router, like a visitor. */
 const open = async (url: string) => (await openAt(routerPort, url)).text;
 
@@ -111,6 +110,18 @@ test("the window shows the copy's version of WordPress, and doesn't hold up the 
   expect(copying).not.toContain("Answered wpCli:getWp");
   const version = mainWindow.locator("dl > div").filter({ hasText: "WordPress version" });
   await version.getByText(/^\d+\.\d/).waitFor();
+});
+
+test("a copy gets all of its addresses also when a table has no room for the longer ones", async () => {
+  queryDatabase(
+    shop,
+    `CREATE TABLE visits (url VARCHAR(99), UNIQUE (url(27)));
+    INSERT INTO visits VALUES ('http://shop.local/breads/rye'), ('http://shop.local/breads/wheat');`,
+  );
+  const copy = await clone(shop, "Longer name");
+  queryDatabase(shop, "DROP TABLE visits");
+  expect(queryDatabase(copy, "SELECT COUNT(*) FROM visits")).toBe("2");
+  expect(await open("http://longer-name.local/hello-world/")).toContain("http://longer-name.local/wp-content/uploads");
 });
 
 test("a copy that can't have a database of its own goes again, and the site stays as it was", async () => {

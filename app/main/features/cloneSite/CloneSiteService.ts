@@ -183,7 +183,7 @@ export class CloneSiteService {
     const { changeSiteDomain, multiSite, siteData, siteDatabase } = this.#services;
     // Before WordPress is installed it has no addresses.
     if (!(await siteDatabase.runQuery(copy, "SHOW TABLES"))) return;
-    await changeSiteDomain.changeSiteDomainToHost(copy);
+    await changeSiteDomain.changeSiteDomainToHost(copy, source.host);
     if (copy.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(copy);
     await replaceOwnPort(this.#services, findSite(siteData, copy.id), source.httpPort);
   }

@@ -3,10 +3,14 @@ import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
+import { orvelLogger } from "../../../node/orvelLogger.ts";
+import { moveHosts } from "../../sites/addresses/moveHosts.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findDataFolder } from "../../sites/siteDatabase/findDataFolder.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
 import { requireSiteFolder } from "../../sites/siteProcesses/requireSiteFolder.ts";
+
+const logger = orvelLogger.child({ thread: "main", class: "DatabaseCopy" });
 
 type Collaborators = Pick<
   SitesFloor,
@@ -65,7 +69,7 @@ export class DatabaseCopy {
 
   /** Puts them into the copy, which runs, in the place of those that it has. */
   async give(): Promise<void> {
-    if (existsSync(this.#dump)) await this.#services.importSQLFile(this.#copy, this.#dump, { asRoot: true });
+    if (existsSync(this.#dump)) await this.#giveDump();
     else await this.#exchangeFiles();
     await rm(this.#folder, { recursive: true });
   }
@@ -75,6 +79,16 @@ export class DatabaseCopy {
     const source = findSite(this.#services.siteData, this.#source.id);
     requireSiteFolder(source);
     return source;
+  }
+
+  async #giveDump(): Promise<void> {
+    const { importSQLFile } = this.#services;
+    const through = moveHosts([this.#source.host], this.#copy.host);
+    await importSQLFile(this.#copy, this.#dump, { asRoot: true, through }).catch((error: unknown) => {
+      // Long addresses may be the same in a column that is too short for the new ones.
+      logger.warn("The addresses of a copy did not move on the way.", { siteId: this.#copy.id, error });
+      return importSQLFile(this.#copy, this.#dump, { asRoot: true });
+    });
   }
 
   async #exchangeFiles(): Promise<void> {

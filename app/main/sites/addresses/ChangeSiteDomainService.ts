@@ -105,13 +105,17 @@ export class ChangeSiteDomainService {
     });
   }
 
-  /** Moves the addresses that WordPress has stored to the host under which the site answers. */
-  async changeSiteDomainToHost(givenSite?: Site | null): Promise<void> {
+  /**
+   * Moves the addresses that WordPress has stored to the host under which the site answers, and also those with `oldHost`,
+   * which it may no longer have stored.
+   */
+  async changeSiteDomainToHost(givenSite?: Site | null, oldHost?: string): Promise<void> {
     const site = givenSite ?? this.getSelectedSite();
     if (!site) return;
     await this.#showProgress(site, false, async () => {
       // Whatever ends this early, the site's next start takes it up again. Until then its WordPress is another site's.
-      if (!this.#unfinished.get(site.id)) this.#unfinished.note(site.id, true);
+      if (oldHost) this.#unfinished.note(site.id, { old: oldHost, new: site.host });
+      else if (!this.#unfinished.get(site.id)) this.#unfinished.note(site.id, true);
       if (findWpConfig(site)) await this.#moveToHost(site);
       this.#unfinished.forget(site.id);
     });

@@ -28,6 +28,8 @@ type Database = Pick<SitesFloor["siteDatabase"], "runQuery">;
 interface ImportOptions {
   /** For dumps that this application has just made of a whole server, with its accounts. */
   asRoot?: boolean;
+  /** Changes the dump on its way. */
+  through?: Transform;
 }
 
 export type ImportSQLFile = (site: Site, sqlFile: string, options?: ImportOptions) => Promise<string>;
@@ -46,7 +48,7 @@ export function createImportSQLFile(
   services: Pick<SitesFloor, "siteDatabase" | "siteQueue" | "vuzererorServices">,
 ): ImportSQLFile {
   const { siteDatabase, siteQueue, vuzererorServices } = services;
-  const importFile = async (site: Site, sqlFile: string, { asRoot = false }: ImportOptions = {}) => {
+  const importFile = async (site: Site, sqlFile: string, { asRoot = false, through }: ImportOptions = {}) => {
     const service = vuzererorServices.getSiteServiceByRole(site, "db");
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
     await using file = await open(sqlFile);
@@ -75,6 +77,7 @@ export function createImportSQLFile(
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
         settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
+        through,
       });
     } catch (error) {
       // The server itself may be what has failed.
@@ -128,18 +131,22 @@ function adaptToDatabase(
 interface Feed {
   change: StatementChange;
   settings: string;
+  through: Transform | undefined;
 }
 
-async function feedClient(service: VuzererorService, file: FileHandle, { change, settings }: Feed): Promise<void> {
-  // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
-  const isReadByClient = !(await mayChange(file, change));
+async function feedClient(
+  service: VuzererorService,
+  file: FileHandle,
+  { change, settings, through }: Feed,
+): Promise<void> {
+  const changes = [
+    ...((await mayChange(file, change)) ? [replaceInStatements(change)] : []),
+    ...(through ? [through] : []),
+  ];
   // A dump is for the server. Without these switches it could have the client run programs and read other files.
   const args = [settings, "--binary-mode", "--local-infile=0", "local"];
-  await runClient(
-    service,
-    args,
-    isReadByClient ? file : [file.createReadStream({ start: 0 }), replaceInStatements(change)],
-  );
+  // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
+  await runClient(service, args, changes.length > 0 ? [file.createReadStream({ start: 0 }), ...changes] : file);
 }
 
 async function runClient(

@@ -4,11 +4,13 @@ import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { TarnwellDezorOzizArgs, TarnwellPushPullSiteArgs } from "../../../../shared/types/TarnwellTransfer.ts";
+import { rewriteFile } from "../../../../node/files/replaceInFile.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
 import { RefusedError } from "../../../accounts/tarnwell/RefusedError.ts";
 import type { ResourceSite, ResourceSitePartialMigration } from "../../../accounts/tarnwell/resources.ts";
 import { requireHttps } from "../../../platform/downloads/DownloaderQueue.ts";
 import { runWorker } from "../../../platform/workers/runWorker.ts";
+import { moveHosts } from "../../../sites/addresses/moveHosts.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { dumpForHosting } from "../dumpForHosting.ts";
@@ -18,7 +20,6 @@ import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import type { SiteTransfer, TransferServices } from "../SiteTransfer.ts";
 import type { ConnectManifestTarnwellService } from "./ConnectManifestTarnwellService.ts";
 import { ConnectUploadError } from "./ConnectUploadError.ts";
-import { moveHosts } from "./moveHosts.ts";
 import { openRemoteSite } from "./openRemoteSite.ts";
 import { openTransfer, type TarnwellRequest } from "./openTransfer.ts";
 import { renameTablePrefix } from "./renameTablePrefix.ts";
@@ -168,7 +169,7 @@ export class TarnwellPushService {
     };
     await dumpForHosting(this.#services, site, { file, readMore });
     // This is the one that the platform then replaces by that of the site there.
-    await moveHosts(file, hosts, site.host);
+    if (hosts.some((host) => host !== site.host)) await rewriteFile(file, [moveHosts(hosts, site.host)]);
     await renameTablePrefix(file, { oldPrefix, newPrefix, prefixes });
   }
 }

@@ -1,6 +1,5 @@
 import { Transform } from "node:stream";
-import { rewriteFile } from "../../../../node/files/replaceInFile.ts";
-import { createPattern } from "../../../sites/addresses/addressForms.ts";
+import { createPattern } from "./addressForms.ts";
 
 type Change = (text: string) => string;
 
@@ -10,20 +9,19 @@ type Change = (text: string) => string;
 const serializedPiece = /[aO]:\d+:(?:\\"[^"]*":\d+:)?\{|\}|N;|[bidrR]:[^;{}"]*;|E:\d+:\\"[^"]*";|s:(\d+):\\"/y;
 
 /**
- * Gives the new host to all addresses in a dump that have one of the others. Each row has to have a statement of its own, and
- * of hosts that begin alike, the longest has to come first.
+ * Gives the new host to all addresses in a dump that have one of the others. Of hosts that begin alike, the longest has to
+ * come first.
  */
-export async function moveHosts(dump: string, hosts: string[], newHost: string): Promise<void> {
+export function moveHosts(hosts: string[], newHost: string): Transform {
   const oldHosts = hosts.filter((host) => host !== newHost);
-  if (oldHosts.length === 0) return;
   // The texts of page builders have a backslash before each slash.
   const pattern = new RegExp(String.raw`(?<=//|\\\\/\\\\/)(?:${hosts.map(createPattern).join("|")})`, "g");
   const changeValue: Change = (value) => changeSerialized(value, (text) => text.replace(pattern, newHost));
-  const changeLine: Change = (line) =>
-    line.startsWith("INSERT INTO") && oldHosts.some((host) => line.includes(host))
-      ? changeRow(line, changeValue)
-      : line;
-  await rewriteFile(dump, [changeLines(changeLine)]);
+  return changeLines((line) =>
+    /^INSERT INTO|^\(/.test(line) && oldHosts.some((host) => line.includes(host))
+      ? changeRows(line, changeValue)
+      : line,
+  );
 }
 
 /** All other bytes stay as they are, whatever their encoding. */
@@ -46,19 +44,21 @@ function changeLines(change: Change): Transform {
 }
 
 /** The values stay as the dump writes them, since neither hosts nor numbers need a backslash. */
-function changeRow(row: string, change: Change): string {
+function changeRows(line: string, change: Change): string {
   let changed = "";
   let start = 0;
   let isValue = false;
-  // The names of the table and its columns come first.
-  for (let position = row.indexOf(" VALUES ("); position < row.length; position += measure(row, position)) {
-    if (row[position] !== "'") continue;
-    const part = row.slice(start, position);
+  // The names of the table and its columns may come first. MariaDB begins a line for each row.
+  const firstRow = line.startsWith("(") ? 0 : line.indexOf(" VALUES (");
+  if (firstRow < 0) return line;
+  for (let position = firstRow; position < line.length; position += measure(line, position)) {
+    if (line[position] !== "'") continue;
+    const part = line.slice(start, position);
     changed += `${isValue ? change(part) : part}'`;
     start = position + 1;
     isValue = !isValue;
   }
-  return changed + row.slice(start);
+  return changed + line.slice(start);
 }
 
 /** The texts in what PHP has serialized may have become longer or shorter. What can't be read stays as it is. */
