@@ -1,5 +1,5 @@
-import { type Dirent, linkSync, lstatSync, statSync, utimesSync } from "node:fs";
-import { chmod, constants, copyFile, mkdir, readlink, rm, stat, symlink } from "node:fs/promises";
+import { chmodSync, type Dirent, linkSync, lstatSync, mkdirSync, statSync, utimesSync } from "node:fs";
+import { constants, copyFile, readlink, rm, stat, symlink } from "node:fs/promises";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { formatHomePath } from "../../shared/helpers/formatHomePath.ts";
 import { orvelLogger } from "../orvelLogger.ts";
@@ -43,7 +43,10 @@ export async function copyDirectory(origin: string, destination: string, options
   let items: Item[] = [{ kind: await stat(from), source: from, target: to }];
   while (items.length > 0) items = await copyItems(items, folders, options);
   // Set the permissions of the folders last, because they may forbid writing.
-  for (const { path, mode } of folders.toReversed()) await chmod(path, mode);
+  for (const { path, mode } of folders.toReversed()) {
+    await pauseOften();
+    chmodSync(path, mode);
+  }
   // Fails if the whole folder was removed during the copy.
   await stat(from);
 }
@@ -71,9 +74,10 @@ async function copyItems(items: Item[], folders: Folder[], options: Options): Pr
 }
 
 async function openFolder({ source, target }: Item, folders: Folder[]): Promise<Item[]> {
-  const [{ mode }, entries] = await Promise.all([stat(source), readFolder(source)]);
+  const entries = await readFolder(source);
+  const { mode } = statSync(source);
   // Whoever steps into a folder while it is open can stay there. We have to write into it.
-  await mkdir(target, { recursive: true, mode: mode | 0o700 });
+  mkdirSync(target, { recursive: true, mode: mode | 0o700 });
   folders.push({ path: target, mode });
   return entries.map((kind) => ({ kind, source: addName(source, kind.name), target: addName(target, kind.name) }));
 }
