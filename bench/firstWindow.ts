@@ -61,7 +61,7 @@ export const firstWindow: Measurement = {
   name: "First window, against an empty page in the same browser",
   unit: "ms",
   limit: 1.9,
-  largestDifference: 260,
+  largestDifference: 250,
   async measure() {
     const display = await startDisplay();
     const home = await mkdtemp(join(tmpdir(), "orvel-"));

@@ -1,8 +1,7 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
 import { inspect } from "node:util";
-import { createDesktopShell } from "../shell/createDesktopShell.ts";
-import type { DesktopShell } from "../shell/shell.ts";
+import { Instance } from "../shell/main/Instance.ts";
 import { loadEndpoints } from "../node/loadEndpoints.ts";
 import { forgetNpm } from "./start/forgetNpm.ts";
 import { manifest, normaliseNodeEnvironment, shellPaths } from "../node/places.ts";
@@ -16,13 +15,14 @@ async function launch(): Promise<void> {
     pagesPath: join(shellPaths.appPath, "..", "build", "windows"),
     production: process.env.NODE_ENV === "production",
   };
-  const desktopShell = createDesktopShell(shellOptions);
   try {
+    const instance = new Instance(shellOptions);
     // Check this before loading more: a second launch only shows the running instance, so it must be quick.
-    if (!takeSettings(desktopShell)) {
-      desktopShell.app.exit(0);
-      return;
-    }
+    if (!takeSettings(instance)) process.exit(0);
+    // From here on, the browser is starting too.
+    const { createDesktopShell } = await import("../shell/createDesktopShell.ts");
+    const desktopShell = createDesktopShell(shellOptions, instance);
+    void desktopShell.app.whenReady();
     loadEndpoints();
     const { startApplication } = await import("./start/startApplication.ts");
     await startApplication(desktopShell);
@@ -32,14 +32,14 @@ async function launch(): Promise<void> {
     await showStartFailure(error, shellOptions).catch((problem: unknown) =>
       process.stderr.write(`${inspect(problem)}\n`),
     );
-    desktopShell.app.exit(1);
+    process.exit(1);
   }
 }
 
 /** Returns false if another instance already uses the settings. */
-function takeSettings({ app }: DesktopShell): boolean {
+function takeSettings(instance: Instance): boolean {
   try {
-    return app.requestSingleInstanceLock();
+    return instance.begin();
   } catch (cause) {
     throw new Error(`The settings in ${shellPaths.userDataPath} can't be written.`, { cause });
   }

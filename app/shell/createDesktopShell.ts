@@ -1,10 +1,10 @@
 import { join } from "node:path";
 import { ShellLog } from "./main/ShellLog.ts";
 import { Application } from "./main/Application.ts";
-import { Browser } from "./main/Browser.ts";
 import { copyText } from "./main/clipboard.ts";
 import { Desktop } from "./main/Desktop.ts";
 import { Dialogs } from "./main/Dialogs.ts";
+import { Instance } from "./main/Instance.ts";
 import { Menus } from "./main/Menus.ts";
 import { Messages } from "./main/Messages.ts";
 import { rethrowAsync } from "./main/failures.ts";
@@ -19,7 +19,7 @@ import { openTray } from "./main/tray.ts";
 import { Windows } from "./main/Windows.ts";
 import type { DesktopShell } from "./shell.ts";
 
-interface DesktopShellOptions {
+export interface DesktopShellOptions {
   /** The folder that holds the application's manifest. */
   appPath: string;
   userDataPath: string;
@@ -30,18 +30,20 @@ interface DesktopShellOptions {
   production: boolean;
 }
 
-/** Builds the desktop layer. It starts no process and writes no file until something is called. */
-export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
+/**
+ * Builds the desktop layer. It starts no process and writes no file until something is called. `instance` may have begun
+ * already.
+ */
+export function createDesktopShell(options: DesktopShellOptions, instance = new Instance(options)): DesktopShell {
   const { userDataPath, productName, pagesPath, production } = options;
   const settings = production ? {} : process.env;
-  const areOpenedByAddress = settings.ORVEL_WINDOWS === "address";
+  const { browser, areWindowsOpenedByAddress: areOpenedByAddress } = instance;
 
   const shellLog = new ShellLog({ logPath: settings.ORVEL_SHELL_LOG, answersPath: settings.ORVEL_SHELL_ANSWERS });
   const messages = new Messages();
   const remote = new RemoteObjects();
   const theme = new Theme();
   const desktop = new Desktop(shellLog);
-  const browser = new Browser(join(userDataPath, "browser"), productName);
   const server = new PageServer(pagesPath, {
     describe: (window) => {
       const { documentClass, context } = windows.describe(window);
@@ -61,7 +63,7 @@ export function createDesktopShell(options: DesktopShellOptions): DesktopShell {
     onMessage: (...received) => requests.receive(...received),
     onAllClosed: () => app.tell("all-windows-closed"),
   });
-  const app = new Application(options, { server, browser: areOpenedByAddress ? null : browser, windows });
+  const app = new Application(options, { instance, server, windows });
   const menus = new Menus(windows, () => app.quit());
   const dialogs = new Dialogs(windows, shellLog);
   const notifier = new Notifier(windows, shellLog, productName);

@@ -1,25 +1,20 @@
 import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import type { ShellApp } from "../shell.ts";
-import type { Browser } from "./Browser.ts";
 import { callListener } from "./failures.ts";
-import { InstanceLock } from "./InstanceLock.ts";
+import { type Instance, RELAUNCHED } from "./Instance.ts";
 import type { PageServer } from "./PageServer.ts";
 import { PreventableEvent } from "./PreventableEvent.ts";
 import { registerScheme } from "./registerScheme.ts";
 import { getUserFolder } from "./userFolders.ts";
 import type { Windows } from "./Windows.ts";
 
-/** Environment variable that tells a relaunched process to wait until the old one has ended. */
-const RELAUNCHED = "ORVEL_RELAUNCHED";
-const WAIT_FOR_LAST_RUN_MS = 30_000;
 /** Who signals a whole process group may reach this process twice, the second time through its parent. */
 const ECHO_MS = 1000;
 
 interface Collaborators {
+  instance: Instance;
   server: PageServer;
-  /** Null when this process doesn't open windows itself. */
-  browser: Browser | null;
   windows: Windows;
 }
 
@@ -36,9 +31,6 @@ export class Application implements ShellApp {
   readonly #productName: string;
   readonly #collaborators: Collaborators;
   readonly #events = new EventEmitter();
-  readonly #lock: InstanceLock;
-  /** Arguments of second instances that started before anyone listened for them. */
-  #unheard: string[][] = [];
   #ready: Promise<void> | null = null;
   #willRelaunch = false;
 
@@ -47,7 +39,6 @@ export class Application implements ShellApp {
     this.userDataPath = userDataPath;
     this.#productName = productName;
     this.#collaborators = collaborators;
-    this.#lock = new InstanceLock(userDataPath, (text) => this.#hearSecondInstance(text));
   }
 
   getPath(name: "home" | "temp" | "downloads" | "desktop"): string {
@@ -55,10 +46,7 @@ export class Application implements ShellApp {
   }
 
   requestSingleInstanceLock(): boolean {
-    const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
-    delete process.env[RELAUNCHED];
-    if (!this.#lock.take(JSON.stringify(process.argv), patienceMs)) return false;
-    // The browser takes a while to start, so it starts while the application is still loading.
+    if (!this.#collaborators.instance.begin()) return false;
     void this.whenReady();
     return true;
   }
@@ -70,7 +58,7 @@ export class Application implements ShellApp {
   }
 
   disableHardwareAcceleration(): void {
-    this.#collaborators.browser?.disableHardwareAcceleration();
+    this.#collaborators.instance.browser.disableHardwareAcceleration();
   }
 
   whenReady(): Promise<void> {
@@ -112,7 +100,7 @@ export class Application implements ShellApp {
       return;
     }
     this.#events.on(event, listener as (...args: unknown[]) => void);
-    if (event === "second-instance") for (const argv of this.#unheard.splice(0)) this.tell(event, argv);
+    if (event === "second-instance") this.#collaborators.instance.lock.onText((text) => this.#hearSecondInstance(text));
   }
 
   off(event: string, listener: (...args: never[]) => void): void {
@@ -125,8 +113,7 @@ export class Application implements ShellApp {
 
   async #start(): Promise<void> {
     for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.#quitAt(signal));
-    // If the browser can't start, the first window reports it.
-    this.#collaborators.browser?.start().catch(() => undefined);
+    this.#collaborators.instance.startBrowser();
     await this.#collaborators.server.listen();
   }
 
@@ -140,8 +127,6 @@ export class Application implements ShellApp {
 
   #hearSecondInstance(text: string): void {
     const argv: unknown = JSON.parse(text || "[]");
-    if (!Array.isArray(argv)) return;
-    if (this.#events.listenerCount("second-instance") > 0) this.tell("second-instance", argv);
-    else this.#unheard.push(argv.map(String));
+    if (Array.isArray(argv)) this.tell("second-instance", argv.map(String));
   }
 }

@@ -23,17 +23,24 @@ export class InstanceLock {
   readonly #lockPath: string;
   /** This file contains the path of the holder's socket. */
   readonly #placePath: string;
-  readonly #onText: (text: string) => void;
+  #onText: ((text: string) => void) | null = null;
+  /** What others have sent before anyone listened. */
+  readonly #unheard: string[] = [];
   #database: DatabaseSync | null = null;
 
-  constructor(folder: string, onText: (text: string) => void) {
+  constructor(folder: string) {
     this.#lockPath = join(folder, "instance.lock");
     this.#placePath = join(folder, "instance.socket-path");
-    this.#onText = onText;
+  }
+
+  onText(listener: (text: string) => void): void {
+    this.#onText = listener;
+    for (const text of this.#unheard.splice(0)) listener(text);
   }
 
   /** If another process keeps the lock for longer than `patienceMs`, sends it `text` and returns false. */
   take(text: string, patienceMs = 0): boolean {
+    if (this.#database) return true;
     mkdirSync(dirname(this.#lockPath), { recursive: true, mode: 0o700 });
     const deadline = Date.now() + WAIT_FOR_HOLDER_MS;
     do {
@@ -49,7 +56,6 @@ export class InstanceLock {
   }
 
   #lock(timeout: number): boolean {
-    if (this.#database) return true;
     const database = new DatabaseSync(this.#lockPath, { timeout });
     try {
       database.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
@@ -101,7 +107,7 @@ export class InstanceLock {
       text += part;
       if (text.length > MAX_MESSAGE_LENGTH) socket.destroy();
     });
-    socket.on("end", () => this.#onText(text));
+    socket.on("end", () => (this.#onText ? this.#onText(text) : this.#unheard.push(text)));
     socket.on("error", () => undefined);
   }
 

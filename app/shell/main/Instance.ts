@@ -1,0 +1,45 @@
+import { join } from "node:path";
+import { Browser } from "./Browser.ts";
+import { InstanceLock } from "./InstanceLock.ts";
+
+/** Environment variable that tells a relaunched process to wait until the old one has ended. */
+export const RELAUNCHED = "ORVEL_RELAUNCHED";
+const WAIT_FOR_LAST_RUN_MS = 30_000;
+
+interface InstanceOptions {
+  userDataPath: string;
+  productName: string;
+  /** In production, `ORVEL_WINDOWS` is ignored. */
+  production: boolean;
+}
+
+/**
+ * What one run of the application begins with: the lock on its settings, and the browser. That takes longest to start, so
+ * it can do so before the rest of the desktop layer is even loaded.
+ */
+export class Instance {
+  readonly lock: InstanceLock;
+  readonly browser: Browser;
+  /** Only print the windows' addresses. Whoever started the application opens them. */
+  readonly areWindowsOpenedByAddress: boolean;
+
+  constructor({ userDataPath, productName, production }: InstanceOptions) {
+    this.lock = new InstanceLock(userDataPath);
+    this.browser = new Browser(join(userDataPath, "browser"), productName);
+    this.areWindowsOpenedByAddress = !production && process.env.ORVEL_WINDOWS === "address";
+  }
+
+  /** Returns false if another instance has the settings. That one then hears of this one. */
+  begin(): boolean {
+    const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
+    delete process.env[RELAUNCHED];
+    if (!this.lock.take(JSON.stringify(process.argv), patienceMs)) return false;
+    this.startBrowser();
+    return true;
+  }
+
+  /** If it can't start, the first window reports it. */
+  startBrowser(): void {
+    if (!this.areWindowsOpenedByAddress) this.browser.start().catch(() => undefined);
+  }
+}
