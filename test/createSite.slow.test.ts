@@ -136,6 +136,7 @@ test("what a site can't have is refused with a reason, and all that was typed st
 test("each step leads back to the one before, with everything as it was", async () => {
   await openDetails("Shop");
   await button("Continue").click();
+  await expect.poll(route, soon).toBe(`${steps}/environment`);
   await button("Continue").click();
   await field("WordPress username").fill("ann");
   const back: string[] = [];
@@ -147,6 +148,7 @@ test("each step leads back to the one before, with everything as it was", async 
   await button("Continue").click();
   expect(await field("Site Name").inputValue()).toBe("Shop");
   await button("Continue").click();
+  await expect.poll(route, soon).toBe(`${steps}/environment`);
   await button("Continue").click();
   expect(await field("WordPress username").inputValue()).toBe("ann");
 });
@@ -154,6 +156,7 @@ test("each step leads back to the one before, with everything as it was", async 
 test("a site that the main process refuses can be corrected", async () => {
   await openDetails("Shop");
   await button("Continue").click();
+  await expect.poll(route, soon).toBe(`${steps}/environment`);
   await button("Continue").click();
   await field("WordPress username").fill("Иван");
   await field("WordPress password").fill("bread");

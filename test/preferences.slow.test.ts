@@ -68,6 +68,7 @@ test("what is applied takes effect at once, what isn't is forgotten, and the way
 
   // The menu is there in the preferences too.
   await page.keyboard.press("Control+,");
+  await expect.poll(route).toContain("returnPath=%2Fsettings");
   await page.getByRole("link", { name: "Close Preferences" }).click();
   expect(await route()).toBe("/main/support?from=menu");
 });

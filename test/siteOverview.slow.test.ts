@@ -191,7 +191,7 @@ test("a banner that the user has closed for good stays away from its site", asyn
   await banner("There is a port conflict").waitFor();
   const warning = await goToBanner('This site has ".dev" as its TLD');
   await warning.getByRole("button", { name: "Dismiss message" }).click();
-  expect(await orvel.readRecord("dismissed-banners")).toEqual([`${id}-has-dev-tld`]);
+  await expect.poll(() => orvel.readRecord("dismissed-banners").catch(() => undefined)).toEqual([`${id}-has-dev-tld`]);
   await openPage();
   await openPage(`site-info/${id}`);
   await banner("There is a port conflict").waitFor();

@@ -63,10 +63,8 @@ test("a newcomer is asked two questions once, and then shown the way to a first 
   await newcomer.getByRole("heading", { name: "usage reporting?" }).waitFor();
   await newcomer.getByRole("button", { name: "No, thanks" }).last().click();
   await expect.poll(() => newcomer.getByRole("dialog").count()).toBe(0);
-  expect([await fresh.readRecord("error-reporting"), await fresh.readRecord("data-collection")]).toEqual([
-    { enabled: true },
-    { enabled: false },
-  ]);
+  const readAnswers = () => Promise.all(["error-reporting", "data-collection"].map((name) => fresh.readRecord(name)));
+  await expect.poll(() => readAnswers().catch(() => undefined)).toEqual([{ enabled: true }, { enabled: false }]);
   await newcomer.reload();
   await newcomer.getByRole("link", { name: "Create a new site" }).click();
   await newcomer.getByRole("heading", { name: "Create a site" }).waitFor();

@@ -41,12 +41,11 @@ export const FromBlueprintSiteDetails = observer(function FromBlueprintSiteDetai
       siteSettings={siteSettings}
       updateSiteSettings={updateSiteSettings}
       continueButtonText={containsBlueprint || isLoadingBlueprints ? "Create site from Blueprint" : "Continue"}
-      isSubmitting={$createSite.isSubmitting}
-      onContinue={() => {
-        // Before that, nobody knows whether the Blueprint is a saved one or an add-on's.
-        if (isLoadingBlueprints) return;
-        check({ name: siteName, domain: siteDomain, path: sitePath }, () => void proceed().catch(reportError));
-      }}
+      // Before it is loaded, nobody knows whether the Blueprint is a saved one or an add-on's.
+      isSubmitting={$createSite.isSubmitting || isLoadingBlueprints}
+      onContinue={() =>
+        check({ name: siteName, domain: siteDomain, path: sitePath }, () => void proceed().catch(reportError))
+      }
       onGoBack={() => history.push("/main/create-site/from-blueprint")}
     />
   );
