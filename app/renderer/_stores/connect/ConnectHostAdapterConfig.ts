@@ -64,6 +64,8 @@ export interface ConnectHostAdapterConfig {
   requestRemoteSite(connection: ConnectUserStore, remoteSiteId: string): Promise<RemoteSite | undefined>;
   /** In the platform's order. */
   requestRemoteSites(connection: ConnectUserStore): Promise<RemoteSite[]>;
+  /** After a change on the platform, so that the next request has it. */
+  forgetRemoteSites(connection: ConnectUserStore): void;
   /** Pushes or pulls the chosen files. */
   syncFromDezorOziz(
     $site: SiteStore,

@@ -35,7 +35,7 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
   readonly profileUrl = ORVELWP_LINKS.TARNWELL_PROFILE;
   readonly #account: TarnwellStore;
   readonly #connect: ConnectStore;
-  readonly #listSites = cacheForConnection(() => ipcAsync("tarnwellAPI:listSites"));
+  readonly #siteLists = cacheForConnection(() => ipcAsync("tarnwellAPI:listSites"));
 
   constructor(account: TarnwellStore, connect: ConnectStore) {
     this.#account = account;
@@ -57,8 +57,12 @@ export class ConnectHostAdapterTarnwellConfig implements ConnectHostAdapterConfi
   }
 
   async requestRemoteSites(connection: ConnectUserStore): Promise<ConnectHostAdapterTarnwellRemoteSite[]> {
-    const sites = await this.#listSites(connection);
+    const sites = await this.#siteLists.ask(connection);
     return sites.map((site) => new ConnectHostAdapterTarnwellRemoteSite(site, connection.user, this.#connect));
+  }
+
+  forgetRemoteSites(connection: ConnectUserStore): void {
+    this.#siteLists.forget(connection);
   }
 
   async requestRemoteSite({ user }: ConnectUserStore, remoteSiteId: string) {

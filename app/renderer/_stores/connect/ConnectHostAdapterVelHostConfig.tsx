@@ -37,7 +37,7 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
   readonly profileUrl = ORVELWP_LINKS.VELTRANE_PROFILE;
   readonly #account: VelStore;
   readonly #connect: ConnectStore;
-  readonly #listSites = cacheForConnection(() => ipcAsync("capi:getSitesList"));
+  readonly #siteLists = cacheForConnection(() => ipcAsync("capi:getSitesList"));
 
   constructor(account: VelStore, connect: ConnectStore) {
     this.#account = account;
@@ -70,8 +70,12 @@ export class ConnectHostAdapterVelHostConfig implements ConnectHostAdapterConfig
   }
 
   async requestRemoteSites(connection: ConnectUserStore): Promise<ConnectHostAdapterVelRemoteSite[]> {
-    const sites = await this.#listSites(connection);
+    const sites = await this.#siteLists.ask(connection);
     return sites.map((site) => new ConnectHostAdapterVelRemoteSite(site, connection.user, this.#connect));
+  }
+
+  forgetRemoteSites(connection: ConnectUserStore): void {
+    this.#siteLists.forget(connection);
   }
 
   async requestRemoteSite(connection: ConnectUserStore, remoteSiteId: string) {

@@ -53,7 +53,9 @@ export function useNewSite($site: SiteStore) {
     const user = { ...connection.user, accountId };
     const request = { ...newSite, accountId, localSiteId: $site.id, connection: user };
     const created = await createSiteAndInstall(request).finally(() => setIsCreating(false));
-    return created !== undefined;
+    if (!created) return false;
+    connection.getHostAdapter().forgetRemoteSites(connection);
+    return true;
   };
   return { isCreating, createAndPush, takenNames, newSite, changeNewSite, resetNewSite, inputError, handleInputError };
 }
