@@ -37,6 +37,7 @@ test("accounts of both providers are connected side by side, and stay until they
   await page.getByRole("heading", { name: "Back up your Orvel sites to the cloud" }).waitFor();
   await button("Manage storage providers").click();
   await connectButton("google-drive-accounts").click();
+  await expect.poll(openedPages).toHaveLength(1);
   await connectButton("dropbox-accounts").click();
   await expect.poll(openedPages).toHaveLength(2);
   expect(await page.getByText("Waiting for your browser…").count()).toBe(2);
