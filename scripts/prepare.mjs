@@ -93,6 +93,9 @@ function runNpm(...args) {
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
 }
 
+/** Tests are quicker with it, but do without it. Not every relative of Debian has it. */
+const headlessShell = "chromium-headless-shell";
+
 function installPrograms(purposes) {
   if (process.platform !== "linux") return;
   const missing = programs.filter(
@@ -109,6 +112,9 @@ function installPrograms(purposes) {
     ...listMissingBackupPrograms(),
     ...listMissingAdminer(),
   ];
+  const wantsShell = purposes.includes("tests") && !isOnPath(headlessShell);
+  const isOffered = () => spawnSync("apt-cache", ["show", headlessShell], { stdio: "ignore" }).status === 0;
+  if (wantsShell && isOffered()) names.push(headlessShell);
   if (names.length === 0) return;
   if (!isOnPath("apt-get")) {
     console.error(`Please install with your system's package manager: ${names.join(", ")}`);
@@ -123,6 +129,8 @@ function installPrograms(purposes) {
   const known = listSystemServers();
   try {
     runAsRoot("apt-get", "-qq", "update");
+    // On a new machine, nobody knows before that what there is.
+    if (wantsShell && !names.includes(headlessShell) && isOffered()) names.push(headlessShell);
     runAsRoot("apt-get", "-qq", "install", "-y", "--no-install-recommends", ...names);
   } catch (error) {
     console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { type Browser, chromium } from "playwright-core";
 import { findBrowser } from "../../app/shell/main/findBrowser.ts";
 
@@ -15,10 +16,13 @@ const features = [
   "ThirdPartyStoragePartitioning",
 ];
 
+/** The same browser without what only a screen needs. It takes half the time, so the set-up gets it where Debian has it. */
+const headlessShell = "/usr/lib/chromium/chromium-headless-shell";
+
 /** Starts the installed browser without a screen. */
 export async function launchBrowser(): Promise<Browser> {
   const browser = await chromium.launch({
-    executablePath: findBrowser() ?? "chromium",
+    executablePath: (!process.env.ORVEL_BROWSER && existsSync(headlessShell) && headlessShell) || findBrowser()!,
     args: ["--disable-gpu", "--disable-quic", `--disable-features=${features.join()}`],
   });
   const newContext = browser.newContext.bind(browser);
