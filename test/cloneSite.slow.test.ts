@@ -112,16 +112,19 @@ test("the window shows the copy's version of WordPress, and doesn't hold up the 
   await version.getByText(/^\d+\.\d/).waitFor();
 });
 
-test("a copy gets all of its addresses also when a table has no room for the longer ones", async () => {
-  queryDatabase(
-    shop,
-    `CREATE TABLE visits (url VARCHAR(99), UNIQUE (url(27)));
-    INSERT INTO visits VALUES ('http://shop.local/breads/rye'), ('http://shop.local/breads/wheat');`,
-  );
-  const copy = await clone(shop, "Longer name");
+test.each([
+  ["would make them the same", "url VARCHAR(99), UNIQUE (url(27))"],
+  ["would cut them off", "url VARCHAR(30)"],
+])("a copy is whole also when a table has no room for its longer addresses and %s", async (outcome, columns) => {
+  const urls = "http://shop.local/breads/rye\nhttp://shop.local/breads/wheat";
+  const rows = urls.split("\n").map((url) => `('${url}')`);
+  queryDatabase(shop, `CREATE TABLE visits (${columns}); INSERT INTO visits VALUES ${rows.join()}`);
+  const name = `It ${outcome}`;
+  const copy = await clone(shop, name);
   queryDatabase(shop, "DROP TABLE visits");
-  expect(queryDatabase(copy, "SELECT COUNT(*) FROM visits")).toBe("2");
-  expect(await open("http://longer-name.local/hello-world/")).toContain("http://longer-name.local/wp-content/uploads");
+  expect(queryDatabase(copy, "SELECT url FROM visits ORDER BY url")).toBe(urls);
+  const host = `${name.toLowerCase().replaceAll(" ", "-")}.local`;
+  expect(await open(`http://${host}/hello-world/`)).toContain(`http://${host}/wp-content/uploads`);
 });
 
 test("a copy that can't have a database of its own goes again, and the site stays as it was", async () => {

@@ -19,7 +19,7 @@ import { openTray } from "./main/tray.ts";
 import { Windows } from "./main/Windows.ts";
 import type { DesktopShell } from "./shell.ts";
 
-export interface DesktopShellOptions {
+interface DesktopShellOptions {
   /** The folder that holds the application's manifest. */
   appPath: string;
   userDataPath: string;

@@ -8,20 +8,28 @@ type Change = (text: string) => string;
  */
 const serializedPiece = /[aO]:\d+:(?:\\"[^"]*":\d+:)?\{|\}|N;|[bidrR]:[^;{}"]*;|E:\d+:\\"[^"]*";|s:(\d+):\\"/y;
 
+/** By which a dump sets what its server does with values that don't fit. */
+const modeStart = "/*!40101 SET @OLD_SQL_MODE=@@SQL_MODE, SQL_MODE='";
+
+interface MoveOptions {
+  /** Lets the server refuse addresses that have become too long for their column. By default it cuts them off. */
+  isStrict?: boolean;
+}
+
 /**
  * Gives the new host to all addresses in a dump that have one of the others. Of hosts that begin alike, the longest has to
  * come first.
  */
-export function moveHosts(hosts: string[], newHost: string): Transform {
+export function moveHosts(hosts: string[], newHost: string, { isStrict = false }: MoveOptions = {}): Transform {
   const oldHosts = hosts.filter((host) => host !== newHost);
   // The texts of page builders have a backslash before each slash.
   const pattern = new RegExp(String.raw`(?<=//|\\\\/\\\\/)(?:${hosts.map(createPattern).join("|")})`, "g");
   const changeValue: Change = (value) => changeSerialized(value, (text) => text.replace(pattern, newHost));
-  return changeLines((line) =>
-    /^INSERT INTO|^\(/.test(line) && oldHosts.some((host) => line.includes(host))
-      ? changeRows(line, changeValue)
-      : line,
-  );
+  return changeLines((line) => {
+    if (isStrict && line.startsWith(modeStart)) return line.replace(modeStart, `${modeStart}STRICT_ALL_TABLES,`);
+    const hasAddress = /^INSERT INTO|^\(/.test(line) && oldHosts.some((host) => line.includes(host));
+    return hasAddress ? changeRows(line, changeValue) : line;
+  });
 }
 
 /** All other bytes stay as they are, whatever their encoding. */
