@@ -164,7 +164,11 @@ export class CAPIService {
 
   async listSshKeys(): Promise<HostingRecord<"SshKey">[]> {
     const api = new apis.SshKeyApi(this._getBaseConfig());
-    return await this.getAllResults((page) => api.listSshKeys(page));
+    try {
+      return await this.getAllResults((page) => api.listSshKeys(page));
+    } catch (error) {
+      throw await maybeFormatResponseError(error, "Error reading SSH keys");
+    }
   }
 
   async createSshKey(publicKey: string): Promise<void> {

@@ -11,6 +11,7 @@ const routes: Record<string, Route> = {
   POST: "POST hosting/v1/sites",
   DELETE: "DELETE hosting/v1/sites/:id",
 };
+const webPage = { headers: { "content-type": "text/html; charset=utf-8" }, body: "<h1>Back soon</h1>" };
 const paths: Record<string, string> = { GET: "/sites", POST: "/sites", DELETE: "/sites/site-kiteweek" };
 
 beforeAll(async () => {
@@ -39,6 +40,8 @@ test.each([
   ["a busy platform", "POST", { status: 429 }, 201, 3],
   ["a server error", "GET", { status: 502 }, 200, 3],
   ["a server error", "POST", { status: 502 }, 502, 1],
+  ["a web page", "GET", webPage, 200, 3],
+  ["a web page", "POST", webPage, "Veltrane gave no answer: A web page came.", 1],
   ["an answer that was cut off", "GET", "cut", 200, 3],
   [
     "an answer that was cut off",

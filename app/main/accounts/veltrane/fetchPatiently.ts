@@ -40,5 +40,7 @@ export async function fetchPatiently(
 async function fetchWhole(url: string, init: RequestInit, timeoutMs: number): Promise<Response> {
   const response = await fetchWithTimeout(url, init, timeoutMs);
   await response.clone().arrayBuffer();
+  // A platform under repair answers with a page, and so does the network of a hotel before people have signed in there.
+  if (response.ok && response.headers.get("content-type")?.startsWith("text/html")) throw new Error("A web page came.");
   return response;
 }

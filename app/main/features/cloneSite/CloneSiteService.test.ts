@@ -149,7 +149,8 @@ test("a site that gets other content while it is copied has to be copied again",
 test("a site whose WordPress is not installed yet can be copied", async () => {
   tables = "";
   await clone("Copy");
-  expect(steps).toEqual(["dump", "start", "import"]);
+  // The dump and the start happen at the same time.
+  expect(steps.toSorted()).toEqual(["dump", "import", "start"]);
 });
 
 test("what the application's end cuts short goes at its next start", async () => {
