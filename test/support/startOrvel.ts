@@ -39,7 +39,10 @@ export class Orvel {
     process.stderr?.on("data", (chunk) => (this.output += chunk));
     createInterface({ input: process.stdout! }).on("line", (line) => {
       this.output += `${line}\n`;
-      if (line.startsWith('{"window":')) this.#addresses.push((JSON.parse(line) as { address: string }).address);
+      if (!line.startsWith('{"window":')) return;
+      const { window, address } = JSON.parse(line) as { window: string; address: string };
+      // One that tells of a fault may come before the main window, or after it.
+      if (window !== "dialog") this.#addresses.push(address);
     });
   }
 
