@@ -32,8 +32,12 @@ export class ReplacementError extends Error {
   }
 }
 
-/** Gives the prefix of the tables that a command has exported. */
-export function readExportedPrefix(output: string): string {
+/** Waits for a command that exports a database. Gives the prefix of its tables. */
+export async function databaseExported(command: Promise<string>): Promise<string> {
+  const output = await command.catch((cause: unknown) => {
+    if (hasCode(cause, "255")) throw cause;
+    throw new Error("Veltrane can't export its database. The disk there may be full.", { cause });
+  });
   if (readOutcome(output) === "broken") {
     throw new ReplacementError("An earlier push has left no working database there.", "broken");
   }
@@ -65,11 +69,7 @@ export class InstallDatabase {
   /** Keeps what is in the database, for a replacement that fails. Returns the prefix of its tables. */
   async backUp(): Promise<string> {
     this.#logger.info(`Creating backup of remote database of ${this.#installName}`);
-    const output = await this.#run({ task: "back_up" }).catch((cause: unknown) => {
-      if (hasCode(cause, "255")) throw cause;
-      throw new Error("Veltrane can't make a copy of the old database. The disk there may be full.", { cause });
-    });
-    return readExportedPrefix(output);
+    return await databaseExported(this.#run({ task: "back_up" }));
   }
 
   /** Needs the backup. `folder` has the dump. */

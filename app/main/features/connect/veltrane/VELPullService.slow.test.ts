@@ -133,6 +133,15 @@ test("a pull waits for a push that is still replacing the database, and takes no
   expect(dumps).toEqual([database, database]);
 });
 
+test("people read when the platform has no room for the dump", async () => {
+  const { banners, outside, remotePath } = connected;
+  await outside.hosting.gateway.fillDisk();
+  expect(await pullDatabase()).toBe(false);
+  await outside.hosting.gateway.freeDisk();
+  expect(banners).toMatchObject([{ message: expect.stringContaining("The disk there may be full.") as string }]);
+  expect(readdirSync(join(remotePath, "_velprivate")).join()).not.toContain("autoload");
+});
+
 test.each([
   ["a$(id)", `"a$(id)" can't be the prefix`],
   ["", "table_prefix not found"],

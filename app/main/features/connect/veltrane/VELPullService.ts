@@ -13,7 +13,7 @@ import { hasNoFiles } from "../requireContent.ts";
 import type { SiteTransfer } from "../SiteTransfer.ts";
 import { createDatabaseCommand, getTransferFile } from "./databaseCommands.ts";
 import type { InstallArgs } from "./findInstall.ts";
-import { readExportedPrefix } from "./InstallDatabase.ts";
+import { databaseExported } from "./InstallDatabase.ts";
 import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
 
 /** A dump on an environment, by its path below the public folder. */
@@ -132,12 +132,8 @@ export class VELPullService extends VELBaseService {
   async #fetchDump(dump: RemoteDump, id: string, folder: string): Promise<string> {
     const { installName: veltraneInstallName, file } = dump;
     try {
-      const output = await this.sshExec({
-        veltraneInstallName,
-        prefix: "db+pull",
-        command: createDatabaseCommand({ installName: veltraneInstallName, task: "create_dump", id }),
-      });
-      const tablePrefix = readExportedPrefix(output);
+      const command = createDatabaseCommand({ installName: veltraneInstallName, task: "create_dump", id });
+      const tablePrefix = await databaseExported(this.sshExec({ veltraneInstallName, prefix: "db+pull", command }));
       await this.downloadRemoteFiles({ veltraneInstallName, filePaths: [file], destinationDir: folder });
       const { size } = await stat(join(folder, file));
       this.logger.info(`Downloaded ${file} from ${veltraneInstallName}. File size of ${size} bytes`);
