@@ -138,7 +138,7 @@ test("a record that is damaged while the application runs keeps no window from o
   // That of the sites stays in its place, for people to correct.
   await pretendRunningSite(orvel, page);
   await page.reload();
-  await page.getByText("Northwind Bakery").first().waitFor();
+  await expect.poll(() => orvel.readRecord("site-statuses")).toEqual({ a1b2c3d4: "running" });
   await writeFile(join(orvel.userDataPath, "sites.json"), "{");
   await page.reload();
   await page.getByText("could not load sites").waitFor();

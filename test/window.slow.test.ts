@@ -154,8 +154,12 @@ test("a start that fails says why, and can be tried again", async () => {
     .poll(() => orvel.acts())
     .toContainEqual({ act: "errorBox", args: ["Uh-oh! Unable to start site.", expect.stringContaining("logs")] });
   await rm(join(path, "logs"));
-  await button("Start dental").click();
-  await button("Stop dental").waitFor();
+  // While the window waits to hear of the failure, a click belongs to the first start.
+  const startAgain = async () => {
+    if (await button("Start dental").isVisible()) await button("Start dental").click();
+    return await button("Stop dental").isVisible();
+  };
+  await expect.poll(startAgain).toBe(true);
   await button("Stop all").click();
   await page.getByText("0 sites running").waitFor();
 });
