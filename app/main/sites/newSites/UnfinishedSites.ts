@@ -80,9 +80,12 @@ export class UnfinishedSites {
     for (const id of Object.keys(this.#unfinished.list())) {
       try {
         const site = siteData.getSite(id);
-        if (site) await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));
+        if (!site) {
+          this.#unfinished.forgetUnlisted(id);
+          continue;
+        }
+        await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));
         this.#unfinished.forget(id);
-        if (!site) continue;
         desktopShell.dialogs.showErrorBox(
           "Uh-oh! Unable to add site.",
           `The site "${site.name}" was not finished when Orvel ended, so it has been removed again. Any files that it had are in the trash.`,

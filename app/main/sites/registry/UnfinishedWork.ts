@@ -1,3 +1,6 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { processContext } from "../../../shared/processContext.ts";
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 
@@ -32,6 +35,14 @@ export class UnfinishedWork<Note> {
     if (known === undefined) return;
     if (Object.keys(others).length > 0) this.#userData.set(this.#recordName, others);
     else this.#userData.remove(this.#recordName);
+  }
+
+  /**
+   * For a site that is not listed. People may get a damaged list back, and then the site still needs its note, so this goes only
+   * when nothing else of the site is left.
+   */
+  forgetUnlisted(siteId: string): void {
+    if (!existsSync(join(processContext.shellPaths!.userDataPath, "run", siteId))) this.forget(siteId);
   }
 
   /** For work of an earlier run: ends or undoes each in its site's turn. What fails stays noted for the next start. */

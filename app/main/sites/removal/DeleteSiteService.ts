@@ -219,16 +219,15 @@ export class DeleteSiteService {
       await siteQueue.run(id, async () => {
         await waitForStrayProcesses();
         const site = siteData.getSite(id);
-        if (site) {
-          await siteProcessManager.stop(site, {});
-          const runData = findRunData(site);
-          // It is listed if its database could not be dumped, so it must not be deleted for good.
-          if (trashedPaths.includes(runData) && existsSync(runData)) await desktopShell.desktop.trashItem(runData);
-          await this.#removeStoppedSite(
-            site,
-            trashedPaths.filter((path) => path !== runData),
-          );
-        }
+        if (!site) return this.#unfinished.forgetUnlisted(id);
+        await siteProcessManager.stop(site, {});
+        const runData = findRunData(site);
+        // It is listed if its database could not be dumped, so it must not be deleted for good.
+        if (trashedPaths.includes(runData) && existsSync(runData)) await desktopShell.desktop.trashItem(runData);
+        await this.#removeStoppedSite(
+          site,
+          trashedPaths.filter((path) => path !== runData),
+        );
         this.#unfinished.forget(id);
       });
     } catch (error) {

@@ -204,6 +204,20 @@ test.each([
   expect(fixture.errors).toEqual([expect.stringContaining('"shop" was cut short. The site is now as it was before.')]);
 });
 
+test("a site whose entry people have to bring back gets its old content then", async () => {
+  const { userData } = fixture.services;
+  const before = describeAll();
+  let endRun = () => {};
+  await change("replaces", () => void (endRun = keepForNextStart()));
+  endRun();
+  const sites = userData.get("sites");
+  userData.set("sites", {});
+  await new SiteChanges(fixture.services).recover();
+  userData.set("sites", sites);
+  await new SiteChanges(fixture.services).recover();
+  expect(describeAll()).toEqual(before);
+});
+
 test("when the application is killed while the old files go, its next start ends that", async () => {
   let endRun = () => {};
   const { trashItem } = fixture;

@@ -222,7 +222,7 @@ export class SiteChanges {
     await waitForStrayProcesses();
     if (note.isDone) return await this.#finish(id);
     const site = siteData.getSite(id);
-    if (!site) return this.#unfinished.forget(id);
+    if (!site) return this.#unfinished.forgetUnlisted(id);
     try {
       requireFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
@@ -259,11 +259,10 @@ export class SiteChanges {
     if (!note?.isDone || globalThis.quitFlags.willQuitApp) return;
     try {
       const site = this.#services.siteData.getSite(id);
-      if (site) {
-        // After a power failure, a start that does not know of the success would put back what is half deleted by then.
-        await flush(site);
-        await this.#removeRest(site, note, note.oldFiles);
-      }
+      if (!site) return this.#unfinished.forgetUnlisted(id);
+      // After a power failure, a start that does not know of the success would put back what is half deleted by then.
+      await flush(site);
+      await this.#removeRest(site, note, note.oldFiles);
       this.#unfinished.forget(id);
     } catch (error) {
       this.#logger.warn("The old content of a site has not gone yet.", { error });
