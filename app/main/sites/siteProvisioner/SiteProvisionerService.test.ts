@@ -8,6 +8,7 @@ import { DownloadError } from "../../platform/downloads/DownloadError.ts";
 import type { Services } from "../../start/Services.ts";
 import { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { makeSite } from "../newSites/makeSite.ts";
+import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { SiteProvisionerService } from "./SiteProvisionerService.ts";
 import { ServerError } from "../siteProcesses/ServerError.ts";
 import { SiteFixture } from "./testing/SiteFixture.ts";
@@ -198,6 +199,18 @@ test("a service that can't be had, or comes too late, leaves the site as it is",
   fixture.news.length = 0;
   expect(await service.swapService(site, "http", "apache", "2.4.57")).toBe(false);
   expect([readSite().services, fixture.news]).toEqual([site.services, []]);
+});
+
+test("a site that has run before keeps everything when an add-on can't get it to run", async () => {
+  const site = fixture.addSite("shop", { services: { nginx } });
+  const table = join(findDataFolder(site), "local", "wp_posts.ibd");
+  fixture.write({ [table]: "Rye" });
+  fixture.startSite = () => {
+    throw new Error("No such package.");
+  };
+  await expect(service.provision(site)).rejects.toThrow("No such package.");
+  expect([existsSync(table), services.siteData.getSite("shop")]).toEqual([true, expect.anything()]);
+  expect(fixture.errors).toEqual([expect.stringContaining("No such package.")]);
 });
 
 test("a new site that does not start goes with all that it has added, and with nothing else", async () => {

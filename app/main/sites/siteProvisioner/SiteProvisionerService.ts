@@ -17,6 +17,7 @@ import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
 import { WordPressInstaller } from "../wordpress/WordPressInstaller.ts";
 import { checkForWinRedists } from "./checkForWinRedists.ts";
 import { listMissingPlaces } from "../newSites/listMissingPlaces.ts";
+import { findDataFolder } from "../siteDatabase/findDataFolder.ts";
 import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 import { replaceForeignTemplates } from "./replaceForeignTemplates.ts";
 import { UnfinishedSwaps } from "./UnfinishedSwaps.ts";
@@ -103,13 +104,13 @@ export class SiteProvisionerService {
   async provision(site: Site): Promise<void> {
     const { router, siteProcessManager, siteQueue } = this.#services;
     if (siteProcessManager.hasRunningProcess(site)) return;
-    const newPlaces = listMissingPlaces(site);
     await siteQueue.run(site.id, async () => {
+      const hasRunBefore = existsSync(findDataFolder(site));
+      const newPlaces = hasRunBefore ? [] : listMissingPlaces(site);
       try {
         await this.startNewSite(site, newPlaces);
       } catch (error) {
-        if (newPlaces.length > 0) await this.onProvisionError(site, error, newPlaces);
-        else this.#tellProvisionError(error, newPlaces);
+        if (!hasRunBefore) await this.onProvisionError(site, error, newPlaces);
         throw error;
       }
     });
