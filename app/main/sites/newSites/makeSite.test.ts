@@ -56,25 +56,26 @@ test.each([
   expect(listRemains()).toEqual(nothing);
 });
 
-test.each([false, true])(
-  "of a new site that fails, only logs fill the disk on: folder was there %s",
-  async (wasThere) => {
-    if (wasThere) fixture.write({ [join(folder, "diary.txt")]: "Mine" });
-    const trash = join(fixture.folder, "trash");
-    mkdirSync(trash);
-    fixture.trashItem = (path) => renameSync(path, join(trash, basename(path)));
-    const fill = async ({ paths }: Site) => {
-      fixture.write({ [join(paths.webRoot, "index.php")]: "", [join(paths.logs, "php/error.log")]: "No space left" });
-      throw new Error("ENOSPC");
-    };
-    await expect(make({ fill })).rejects.toThrow("ENOSPC");
-    const listFiles = (place: string) =>
-      existsSync(place) &&
-      readdirSync(place, { recursive: true, encoding: "utf8" }).filter((path) => path.includes("."));
-    expect(listFiles(trash)).toEqual([wasThere ? "logs/php/error.log" : "shop/logs/php/error.log"]);
-    expect(listFiles(folder)).toEqual(wasThere && ["diary.txt"]);
-  },
-);
+test.each([
+  ["a full disk gets room again, apart from the logs", "ENOSPC", false, ["shop/logs/php/error.log"]],
+  ["so does one with people's own files in the folder", "ENOSPC", true, ["logs/php/error.log"]],
+  ["otherwise all of it is in the trash", "No answer", false, ["shop/logs/php/error.log", "shop/app/public/index.php"]],
+])("when a new site fails, %s", async (_outcome, reason, wasThere, trashed) => {
+  if (wasThere) fixture.write({ [join(folder, "diary.txt")]: "Mine" });
+  const trash = join(fixture.folder, "trash");
+  mkdirSync(trash);
+  fixture.trashItem = (path) => renameSync(path, join(trash, basename(path)));
+  const fill = async ({ paths }: Site) => {
+    fixture.write({ [join(paths.webRoot, "index.php")]: "", [join(paths.logs, "php/error.log")]: "No space left" });
+    throw new Error(reason);
+  };
+  await expect(make({ fill })).rejects.toThrow(reason);
+  const listFiles = (place: string) =>
+    existsSync(place) && readdirSync(place, { recursive: true, encoding: "utf8" }).filter((path) => path.includes("."));
+  expect(listFiles(trash)).toEqual(expect.arrayContaining(trashed));
+  expect(listFiles(trash)).toHaveLength(trashed.length);
+  expect(listFiles(folder)).toEqual(wasThere && ["diary.txt"]);
+});
 
 test("a site whose servers are coming up when the application quits goes at the next start, with its files", async () => {
   const siteProvisioner = new SiteProvisionerService(services);

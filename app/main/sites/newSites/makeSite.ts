@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
+import { isFullDisk } from "../../../node/isFullDisk.ts";
 import { createShortId } from "../../../node/createShortId.ts";
 import { findSite } from "../registry/findSite.ts";
 import { defaultGroupId } from "../registry/organization/siteGroups.ts";
@@ -69,7 +70,7 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
       finished = findSite(siteData, id);
       unfinishedSites.forget(site);
     } catch (error) {
-      if (!globalThis.quitFlags.willQuitApp) await remove(services, site, newSite);
+      if (!globalThis.quitFlags.willQuitApp) await remove(services, site, newSite, isFullDisk(error));
       throw error;
     }
     siteQueue.runOutside(() => announce(finished));
@@ -94,13 +95,19 @@ function register(
 }
 
 /** Never fails. What could not be removed now is still noted, and goes at the next start. */
-async function remove(services: SiteMakingServices, site: Site, { isCopy, onRemoved }: NewSite): Promise<void> {
+async function remove(
+  services: SiteMakingServices,
+  site: Site,
+  { isCopy, onRemoved }: NewSite,
+  mustMakeRoom: boolean,
+): Promise<void> {
   const { deleteSite, orvelLogger, sendIPCEvent, siteProcessManager, siteProgress, unfinishedSites } = services;
   try {
     await siteProcessManager.stop(site, {});
     const newPlaces = await unfinishedSites.putBackOldFiles(site);
     const { logs } = site.paths;
-    await deleteContent(newPlaces, !isCopy && existsSync(logs) ? logs : undefined);
+    // Otherwise it goes to the trash, since people may have put something of their own there meanwhile.
+    if (isCopy || mustMakeRoom) await deleteContent(newPlaces, !isCopy && existsSync(logs) ? logs : undefined);
     await deleteSite.removeSite(site, newPlaces);
     await onRemoved?.();
     unfinishedSites.forget(site);
