@@ -322,14 +322,15 @@ function orvel_is_reading_dump() {
  * looks in the folder of the script first, and in the site's own at last.
  */
 function orvel_find_own_file() {
-	if ( 'fpm-fcgi' !== PHP_SAPI ) {
+	$root = isset( $_SERVER['DOCUMENT_ROOT'] ) ? rtrim( $_SERVER['DOCUMENT_ROOT'], '/' ) : '';
+	if ( 'fpm-fcgi' !== PHP_SAPI || '' === $root ) {
 		return false;
 	}
-	$root = rtrim( $_SERVER['DOCUMENT_ROOT'], '/' );
 	for ( $folder = dirname( $_SERVER['SCRIPT_FILENAME'] ); 0 === strpos( "$folder/", "$root/" ); $folder = dirname( $folder ) ) {
 		$settings = is_file( "$folder/.user.ini" ) ? @parse_ini_file( "$folder/.user.ini" ) : array();
 		if ( isset( $settings['auto_prepend_file'] ) ) {
-			return stream_resolve_include_path( $settings['auto_prepend_file'] );
+			// "none" switches it off, and is read as an empty text.
+			return $settings['auto_prepend_file'] ? stream_resolve_include_path( $settings['auto_prepend_file'] ) : false;
 		}
 	}
 	return false;

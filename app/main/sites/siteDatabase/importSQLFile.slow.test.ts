@@ -147,6 +147,16 @@ test.each([
   expect([existsSync(file), await listBreads()]).toEqual([false, []]);
 });
 
+test("a folder in which no file of the site's own comes first gets none", async () => {
+  const { httpPort, path } = await findSite(orvel, "shop");
+  const folder = join(path, "app", "public", "quiet");
+  await mkdir(folder);
+  await writeFile(join(folder, ".user.ini"), "auto_prepend_file = none");
+  await writeFile(join(folder, "index.php"), "<?php echo 'Quiet';");
+  const answer = await fetch(`http://127.0.0.1:${httpPort}/quiet/index.php`);
+  expect(await answer.text()).toBe("Quiet");
+});
+
 test("until a dump is read in and restricted, nobody gets into the site", async () => {
   const { httpPort, path } = await findSite(orvel, "shop");
   const ask = async (request: string) => {
@@ -174,8 +184,10 @@ test("until a dump is read in and restricted, nobody gets into the site", async 
   const watched = expect.stringMatching(/Watched[^]*Access denied/);
   expect(await visit()).toEqual([watched, watched, denied]);
 
-  // What a crash leaves in the middle of an import.
-  await writeFile(join(database.service.configPath, "import.cnf"), "");
+  // What a crash leaves in the middle of an import, before the site gets the other server.
+  const otherServer = join(database.service.configPath, "..", "mysql");
+  await mkdir(otherServer, { recursive: true });
+  await writeFile(join(otherServer, "import.cnf"), "");
   await database.query("ALTER FUNCTION bake SQL SECURITY INVOKER");
   expect(await visit()).toEqual([closed, closed, closed]);
   await askOrvel(orvel, `mutation { restartSite(id: "shop") { id } }`);

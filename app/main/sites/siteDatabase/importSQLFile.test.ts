@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -14,10 +14,11 @@ const inFolder = (name: string) => join(folder, name);
 const read = (name: string) => readFileSync(inFolder(name), "latin1");
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "orvel-import-"));
+  folder = join(mkdtempSync(join(tmpdir(), "orvel-import-")), "mariadb");
+  mkdirSync(folder);
   service = { bin: { mysql: inFolder("mysql") }, configPath: folder, env: { FOLDER: folder } };
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => rmSync(join(folder, ".."), { recursive: true }));
 
 /** The client of a server with few collations. It keeps all that it is asked, and lets the script read the dump. */
 function writeClient(script: string): void {

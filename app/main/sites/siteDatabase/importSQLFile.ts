@@ -92,10 +92,14 @@ export function createImportSQLFile(
 
 /** For the start of a site's database: does what the end of its server, or of the application, has kept an import from. */
 export async function finishCutImport(siteDatabase: Database, site: Site, service: VuzererorService): Promise<void> {
-  if (existsSync(findOptionFile(service))) await restrictInvokers(siteDatabase, site, service);
+  if (listOptionFiles(service).some((path) => existsSync(path))) await restrictInvokers(siteDatabase, site, service);
 }
 
 const findOptionFile = ({ configPath }: VuzererorService) => join(getSafePath(configPath), optionFileName);
+
+/** Also where it is if the site has had the other server since. */
+const listOptionFiles = (service: VuzererorService) =>
+  ["mariadb", "mysql"].map((server) => join(dirname(findOptionFile(service)), "..", server, optionFileName));
 
 async function restrictInvokers(siteDatabase: Database, site: Site, service: VuzererorService): Promise<void> {
   const rows = await siteDatabase.runQuery(site, invokersQuery, false);
@@ -104,7 +108,7 @@ async function restrictInvokers(siteDatabase: Database, site: Site, service: Vuz
     const args = [chooseSettings(service.configPath), "--binary-mode", "--default-character-set=utf8mb4"];
     await runClient(service, args, [Readable.from([restrictInvoker(row)])]);
   }
-  await rm(findOptionFile(service), { force: true });
+  for (const path of listOptionFiles(service)) await rm(path, { force: true });
 }
 
 /** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */
