@@ -47,6 +47,7 @@ describe("the question", () => {
     [["running", "pushing_v2"], "Quitting Orvel in the middle of pushing your site could cause problems."],
     [["pushing_preparing"], "Quitting Orvel in the middle of pushing your site could cause problems."],
     [["pulling_finalizing"], "All of your sites will be shutdown."],
+    [["restoring_backup"], "All of your sites will be shutdown."],
     [["pushing_v2", "pushing_creating"], "Your site will still be created on Veltrane"],
   ])("for sites that are %j", (statuses, text) => {
     const question = createQuit({ statuses }).sequence.question();

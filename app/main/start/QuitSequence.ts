@@ -34,6 +34,18 @@ function pushWarning(consequence: string): MessageBoxOptions {
   };
 }
 
+/** In which none of a site's servers works, or in which people have just asked for that. */
+const quietStatuses: SiteStatus[] = [
+  "container_missing",
+  "deleting",
+  "halted",
+  "provisioning_error",
+  "stalled",
+  "starting",
+  "stopping",
+  "wordpress_install_error",
+];
+
 /** Returns the question to ask before quitting, or null if quitting does no harm. */
 export function quitQuestion(statuses: SiteStatus[]): MessageBoxOptions | null {
   const has = (status: SiteStatus) => statuses.includes(status);
@@ -43,8 +55,8 @@ export function quitQuestion(statuses: SiteStatus[]): MessageBoxOptions | null {
   if (statuses.some((status) => status.startsWith("pushing"))) {
     return pushWarning("Quitting Orvel in the middle of pushing your site could cause problems.");
   }
-  // A pull shows its own status on a site that runs.
-  const isRunning = has("running") || statuses.some((status) => status.startsWith("pulling"));
+  // A pull, a backup or a copy shows its own status on a site that runs.
+  const isRunning = statuses.some((status) => !quietStatuses.includes(status));
   if (!isRunning && !has("deleting")) return null;
   const consequence = !has("deleting")
     ? "All of your sites will be shutdown."
