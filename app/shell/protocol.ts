@@ -18,6 +18,9 @@ export type ToPage =
   | { type: "notice"; name: keyof LayerNotices | keyof PageNotices; args: unknown[] }
   | ({ type: "answer"; id: number } & Answer);
 
+/** The main process closes the connection if a message is longer. People may push or pull any number of chosen files. */
+export const maxMessageBytes = 64 * 1024 * 1024;
+
 export type Answer = { value: unknown } | { error: Failure };
 
 export interface Failure {

@@ -4,6 +4,7 @@ import { request, type IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { maxMessageBytes } from "../protocol.ts";
 import { startApplication, type TestApplication } from "../testing/startApplication.ts";
 import { createTemporaryFolder } from "../testing/temporaryFolder.ts";
 
@@ -80,8 +81,12 @@ test("refuses whoever is not its window, and goes on answering the windows", asy
     [403, sync, { method: "POST", headers: { cookie, origin: "http://evil.example" }, body: syncMessage() }],
     [403, sync, { method: "POST", headers: { cookie, origin: `${origin}0` }, body: syncMessage() }],
     [400, sync, { method: "POST", headers: own, body: "no JSON" }],
-    [413, sync, { method: "POST", headers: own, body: Buffer.alloc(50_000_000, " ") }],
-    [413, sync, { method: "POST", headers: { ...own, "transfer-encoding": "chunked" }, body: Buffer.alloc(9_000_000) }],
+    [413, sync, { method: "POST", headers: own, body: Buffer.alloc(maxMessageBytes + 1, " ") }],
+    [
+      413,
+      sync,
+      { method: "POST", headers: { ...own, "transfer-encoding": "chunked" }, body: Buffer.alloc(maxMessageBytes + 1) },
+    ],
   ];
   for (const [status, address, options] of refused) {
     expect([address, options.headers, (await ask(address, options)).status]).toEqual([
@@ -124,7 +129,7 @@ test("ends only the connection that brings what is no message", async () => {
   const bad: [string | Buffer, number][] = [
     ["no JSON", 1007],
     ['{"type":"unknown"}', 1007],
-    [Buffer.alloc(50_000_000, " ").toString(), 1009],
+    [Buffer.alloc(maxMessageBytes + 1, " ").toString(), 1009],
   ];
   for (const [message, code] of bad) {
     const { socket } = await connect(1, { cookie, origin });

@@ -8,12 +8,11 @@ import type { Duplex } from "node:stream";
 import type { WebSocketServer } from "ws";
 import { hasCode } from "../../shared/helpers/hasCode.ts";
 import { createServer } from "../../node/nodeHttp.ts";
-import { socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
+import { maxMessageBytes, socketEnds, type SyncAnswer, type SyncRequest } from "../protocol.ts";
 import type { AppWindow } from "./AppWindow.ts";
 import { isMessage, type Page } from "./Page.ts";
 import { completeDocument, pageHeaders, type PageDocument } from "./pageDocument.ts";
 
-const MAX_MESSAGE_BYTES = 8 * 1024 * 1024;
 const COOKIE = "window";
 
 const contentTypes: Record<string, string> = {
@@ -109,7 +108,7 @@ export class PageServer {
     this.#host = `127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
     // Loading this takes longer than the rest of the desktop layer. By now, the browser is starting.
     const { WebSocketServer } = await import("ws");
-    const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+    const sockets = new WebSocketServer({ noServer: true, maxPayload: maxMessageBytes });
     this.#server.on("upgrade", (request, socket, head) => this.#upgrade(sockets, request, socket, head));
   }
 
@@ -240,12 +239,12 @@ function isSame(given: string, expected: string): boolean {
 
 async function readJson(request: IncomingMessage): Promise<unknown> {
   const tooLarge = new Refusal(413, "This message is too large.");
-  if (Number(request.headers["content-length"]) > MAX_MESSAGE_BYTES) throw tooLarge;
+  if (Number(request.headers["content-length"]) > maxMessageBytes) throw tooLarge;
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
     size += chunk.length;
-    if (size > MAX_MESSAGE_BYTES) throw tooLarge;
+    if (size > maxMessageBytes) throw tooLarge;
     chunks.push(chunk);
   }
   try {

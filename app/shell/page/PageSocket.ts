@@ -1,4 +1,5 @@
 import {
+  maxMessageBytes,
   socketEnds,
   type Failure,
   type FromPage,
@@ -10,8 +11,6 @@ import {
 const RETRY_MS = 100;
 const LONGEST_RETRY_MS = 2000;
 const MAX_RETRIES = 20;
-// The main process closes the connection if a message is longer.
-const MAX_MESSAGE_BYTES = 8 * 1024 * 1024;
 
 const LOST = "The connection with the application was lost.";
 
@@ -50,7 +49,7 @@ export class PageSocket {
     if (this.#hasEnded) throw new Error(LOST);
     const text = JSON.stringify(message);
     // Counting bytes is slow, so it is only done for long texts. A character has at most three bytes.
-    if (text.length * 3 > MAX_MESSAGE_BYTES && new Blob([text]).size > MAX_MESSAGE_BYTES) {
+    if (text.length * 3 > maxMessageBytes && new Blob([text]).size > maxMessageBytes) {
       throw new Error("This message is too large.");
     }
     if (this.#socket.readyState === WebSocket.OPEN) this.#transmit(text);

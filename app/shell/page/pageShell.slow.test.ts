@@ -61,7 +61,9 @@ test("requests are answered, and fail with the message and stack of the main pro
     const error = await desktopShell.invoke("fail").catch((failure: Error) => failure);
     const { message, stack } = error as Error;
     const unknown = await desktopShell.invoke("nobody").catch((failure: Error) => failure.message);
-    const large = await desktopShell.invoke("double", "x".repeat(9_000_000)).catch((failure: Error) => failure.message);
+    const large = await desktopShell
+      .invoke("double", "x".repeat(70_000_000))
+      .catch((failure: Error) => failure.message);
     return { message, stack, unknown, large, value: await desktopShell.invoke("double", 4) };
   });
   expect(outcome).toMatchObject({
