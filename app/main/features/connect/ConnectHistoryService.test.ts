@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
 import type { ConnectHistoryEvent } from "../../../shared/types/ConnectHistoryEvent.ts";
+import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
+import { Messages } from "../../../shell/main/Messages.ts";
 import { UserData } from "../../platform/app/UserData.ts";
 import { ConnectHistoryService } from "./ConnectHistoryService.ts";
 
@@ -19,6 +21,25 @@ beforeEach(() => {
   history = new ConnectHistoryService({ sendIPCEvent, userData: UserData } as never);
 });
 afterEach(() => rmSync(folder, { recursive: true }));
+
+test("people read that a transfer was cut short after each start, until they have seen it", async () => {
+  const failure: SiteBanner = { siteID: "shop", id: "pushing-error", title: "Cut short", message: "" };
+  history.expectFailure("shop", failure);
+  const messages = new Messages();
+  const startAgain = async () => {
+    const next = new ConnectHistoryService({
+      addIpcAsyncListener: () => {},
+      desktopShell: { messages },
+      userData: UserData,
+    } as never);
+    next.listen();
+    await next.recover();
+    return next.getFailure("shop");
+  };
+  expect([await startAgain(), await startAgain()]).toEqual([failure, failure]);
+  messages.emit("clearSiteBanner", { siteID: "shop", id: "pushing-error" });
+  expect(await startAgain()).toBeNull();
+});
 
 const push = (timestamp: number): ConnectHistoryEvent => ({ timestamp, direction: "push", environment: "staging" });
 

@@ -16,6 +16,8 @@ export class ConnectHistoryService {
   readonly #failures = new Map<string, SiteBanner>();
   /** What the next start remembers if the application ends now. */
   readonly #unfinished: UnfinishedWork<SiteBanner>;
+  /** The sites with a note of an earlier run. */
+  readonly #cutShort = new Set<string>();
 
   constructor(services: Collaborators) {
     this.#services = services;
@@ -35,16 +37,17 @@ export class ConnectHistoryService {
       if (failureIds.includes(banner.id)) this.#failures.set(banner.siteID, banner);
     });
     messages.on("clearSiteBanner", (_event, { siteID, id }: Pick<SiteBanner, "siteID" | "id">) => {
-      if (this.#failures.get(siteID)?.id === id) this.#failures.delete(siteID);
+      if (this.#failures.get(siteID)?.id === id) this.#forgetFailure(siteID);
     });
-    messages.on("clearConnectBanners", (_event, siteId: string) => this.#failures.delete(siteId));
+    messages.on("clearConnectBanners", (_event, siteId: string) => this.#forgetFailure(siteId));
   }
 
-  /** Has people read of the transfers that the end of an earlier run has cut short. */
+  /** Has people read of the transfers that the end of an earlier run has cut short. Until they have, each start does. */
   async recover(): Promise<void> {
-    for (const [siteId, failure] of Object.entries(this.#unfinished.list())) this.#failures.set(siteId, failure);
-    // All at once, which a full disk allows too.
-    this.#services.userData.remove("unfinished-transfers");
+    for (const [siteId, failure] of Object.entries(this.#unfinished.list())) {
+      this.#failures.set(siteId, failure);
+      this.#cutShort.add(siteId);
+    }
   }
 
   /** The newest comes first. */
@@ -73,6 +76,18 @@ export class ConnectHistoryService {
 
   deleteEventsForSite(siteId: string): void {
     this.#services.userData.remove(toRecordName(siteId));
+    this.#forgetFailure(siteId);
+  }
+
+  #forgetFailure(siteId: string): void {
+    this.#failures.delete(siteId);
+    // From now on, the note is about a later transfer.
+    if (!this.#cutShort.delete(siteId)) return;
+    try {
+      this.#unfinished.forget(siteId);
+    } catch {
+      // On a full disk, which must keep nobody from deleting a site. The next start tells it again.
+    }
   }
 }
 

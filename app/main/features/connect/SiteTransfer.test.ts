@@ -104,7 +104,7 @@ test.each<[string, string, (transfer: SiteTransfer) => void]>([
   };
   await createTransfer().run(async (transfer) => {
     step(transfer);
-    expect([startAgain(), startAgain()]).toEqual([`Orvel ended before the push did.${outcome}`, undefined]);
+    expect(startAgain()).toBe(`Orvel ended before the push did.${outcome}`);
     return end;
   });
   // The quit ends what the push needs.

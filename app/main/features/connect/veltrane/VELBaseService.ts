@@ -307,8 +307,9 @@ export class VELBaseService {
     const { cancellation } = transfer;
     siteProgress.show(localSiteId, "Ensuring SSH key");
     await cancellation.unlessCancelled(this.ensureSSHKey());
-    const turn = siteQueue.run(localSiteId, () =>
-      this.useInstall(veltraneInstallName, async () => {
+    // While it waits for another site's transfer, this site can still be stopped, or deleted.
+    const turn = this.useInstall(veltraneInstallName, () =>
+      siteQueue.run(localSiteId, async () => {
         transfer.beginChange();
         await task();
       }),

@@ -9,8 +9,15 @@ import { InstallDatabase } from "./InstallDatabase.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { VELPushService } from "./VELPushService.ts";
 
+class Pushes extends VELPushService {
+  /** As the transfer of another site does. */
+  occupy(installName: string, task: () => Promise<void>): Promise<void> {
+    return this.useInstall(installName, task);
+  }
+}
+
 let connected: ConnectedSite;
-let pushes: VELPushService;
+let pushes: Pushes;
 /** What the environment has before each push. */
 let old: { database: string; configuration: string };
 
@@ -30,7 +37,7 @@ const push = (more = {}) => pushes.push({ ...connected.connectArgs, isDezorOziz:
 beforeAll(async () => {
   connected = await ConnectedSite.start();
   const { fixture, outside } = connected;
-  pushes = new VELPushService(fixture.services);
+  pushes = new Pushes(fixture.services);
   outside.hosting.misbehave("POST hosting/v1/installs/:id/backups", { status: 503 });
   // Its tables have another prefix than those of the site.
   connected.writeRemote("wp-config.php", connected.readRemote("wp-config.php").replace("'wp_'", "'old_'"));
@@ -375,13 +382,42 @@ test("a push finds the environment by its kind, and then the site remembers it",
 test("people can cancel a push while the platform makes a backup, and nothing happens there", async () => {
   const { fixture, banners, labels } = connected;
   const commandCount = (await getGateway().listCommands()).length;
-  vi.spyOn(fixture.services.capi, "createBackup").mockReturnValue(new Promise(() => {}));
+  const backup = Promise.withResolvers<void>();
+  const createBackup = vi.spyOn(fixture.services.capi, "createBackup").mockReturnValue(backup.promise);
+  const beginPush = async () => {
+    labels.length = 0;
+    const pushed = push();
+    await expect.poll(() => labels).toContain("Creating a site backup on Veltrane");
+    return { pushed };
+  };
+  const cancelled = await beginPush();
+  fixture.services.sendIPCEvent("ConnectV2.push.shop.cancel");
+  expect(await cancelled.pushed).toBe(false);
+  expect(banners).toEqual([]);
+
+  // The platform goes on with the backup, which would otherwise have half of the next push in it.
+  const { pushed } = await beginPush();
+  await delay(50);
+  expect((await getGateway().listCommands()).length).toBe(commandCount);
+  backup.resolve();
+  expect(await pushed).toBe(true);
+  expect(createBackup).toHaveBeenCalledTimes(1);
+  VELPushService._backupInstallTimestamps.clear();
+});
+
+test("while a push waits for that of another site, its own site stays free", async () => {
+  const { connectArgs, fixture, labels } = connected;
+  const other = Promise.withResolvers<void>();
+  const busy = pushes.occupy(connectArgs.veltraneInstallName, () => other.promise);
   const pushed = push();
-  await expect.poll(() => labels).toContain("Creating a site backup on Veltrane");
+  await expect.poll(() => labels).toContain("Ensuring SSH key");
+  await delay(50);
+  await fixture.waitForTurn("shop");
   fixture.services.sendIPCEvent("ConnectV2.push.shop.cancel");
   expect(await pushed).toBe(false);
-  expect(banners).toEqual([]);
-  expect((await getGateway().listCommands()).length).toBe(commandCount);
+  await fixture.waitForTurn("shop");
+  other.resolve();
+  await busy;
 });
 
 test("an old rsync gets no chosen files to transfer, and people read what to do", async () => {

@@ -27,6 +27,8 @@ export class VELPushService extends VELBaseService {
   static readonly BACKUP_LIMIT_MS_OTHER = 480 * minuteMs;
   /** When the latest backup of each environment was made, by their ids. */
   static readonly _backupInstallTimestamps = new Map<string, number>();
+  /** Those that the platform is making, by the ids of the environments: it goes on with them when a push is cancelled. */
+  static readonly #backups = new Map<string, Promise<void>>();
   override readonly direction = "push";
 
   override listen(): void {
@@ -64,11 +66,18 @@ export class VELPushService extends VELBaseService {
     const limitMs = environment === "production" ? BACKUP_LIMIT_MS_PROD : BACKUP_LIMIT_MS_OTHER;
     if (Date.now() - (times.get(veltraneInstallId) ?? -Infinity) <= limitMs) return;
     this.services.siteProgress.show(siteId, "Creating a site backup on Veltrane");
+    const backups = VELPushService.#backups;
+    const backup =
+      backups.get(veltraneInstallId) ??
+      this.services.capi.createBackup(veltraneInstallId, "Orvel automated backup before push");
+    backups.set(veltraneInstallId, backup);
     try {
-      await this.services.capi.createBackup(veltraneInstallId, "Orvel automated backup before push");
+      await backup;
       times.set(veltraneInstallId, Date.now());
     } catch (error) {
       this.logger.warn("There is no backup of an environment before a push.", { veltraneInstallId, error });
+    } finally {
+      backups.delete(veltraneInstallId);
     }
   }
 
