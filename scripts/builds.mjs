@@ -29,7 +29,8 @@ export function isUpToDate({ config, file, folders }) {
 }
 
 function newestChange(path) {
-  const status = statSync(path);
-  if (!status.isDirectory()) return status.mtimeMs;
+  // An editor's lock may lead nowhere, and what it saves for a moment may be gone again.
+  const status = statSync(path, { throwIfNoEntry: false });
+  if (!status?.isDirectory()) return status?.mtimeMs ?? 0;
   return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
 }

@@ -49,16 +49,17 @@ function run(command, args, options = {}) {
     throw new Error(`${[command, ...args].join(" ")} failed${error ? `: ${error.message}` : ""}`);
 }
 
-function isOnPath(name) {
-  return (process.env.PATH ?? "").split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+function allows(access, path) {
+  try {
+    accessSync(path, access);
+    return true;
+  } catch {
+    return false;
+  }
 }
+
+const isOnPath = (name) =>
+  (process.env.PATH ?? "").split(delimiter).some((folder) => allows(constants.X_OK, join(folder, name)));
 
 /** Whether node_modules matches the lock file. Optional packages, such as those for other systems, may be missing. */
 function packagesAreInstalled() {
@@ -93,8 +94,15 @@ function runNpm(...args) {
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
 }
 
-/** Tests are quicker with it, but do without it. Not every relative of Debian has it. */
-const headlessShell = "chromium-headless-shell";
+const isRoot = process.getuid?.() === 0;
+
+function runAsRoot(...command) {
+  if (!isRoot) command.unshift("sudo");
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  run(command[0], command.slice(1), { stdio: ["inherit", "ignore", "inherit"], env });
+}
+
+const installAsRoot = (...names) => runAsRoot("apt-get", "-qq", "install", "-y", "--no-install-recommends", ...names);
 
 function installPrograms(purposes) {
   if (process.platform !== "linux") return;
@@ -112,26 +120,16 @@ function installPrograms(purposes) {
     ...listMissingBackupPrograms(),
     ...listMissingAdminer(),
   ];
-  const wantsShell = purposes.includes("tests") && !isOnPath(headlessShell);
-  const isOffered = () => spawnSync("apt-cache", ["show", headlessShell], { stdio: "ignore" }).status === 0;
-  if (wantsShell && isOffered()) names.push(headlessShell);
   if (names.length === 0) return;
   if (!isOnPath("apt-get")) {
     console.error(`Please install with your system's package manager: ${names.join(", ")}`);
     return;
   }
   console.log(`Installing ${names.join(", ")}…`);
-  const runAsRoot = (...command) => {
-    if (process.getuid() !== 0) command.unshift("sudo");
-    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    run(command[0], command.slice(1), { stdio: ["inherit", "ignore", "inherit"], env });
-  };
   const known = listSystemServers();
   try {
     runAsRoot("apt-get", "-qq", "update");
-    // On a new machine, nobody knows before that what there is.
-    if (wantsShell && !names.includes(headlessShell) && isOffered()) names.push(headlessShell);
-    runAsRoot("apt-get", "-qq", "install", "-y", "--no-install-recommends", ...names);
+    installAsRoot(...names);
   } catch (error) {
     console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);
   }
@@ -143,6 +141,23 @@ function installPrograms(purposes) {
     } catch (error) {
       console.error(`${error.message}\nThe system's own ${name} may hold the ports that sites need.`);
     }
+  }
+}
+
+/**
+ * Tests are quicker in a browser without the parts for a screen, but do without it. So it is worth nobody's password, and comes by
+ * itself: it fits only one version of the browser, and not every relative of Debian has it.
+ */
+function installHeadlessShell() {
+  const name = "chromium-headless-shell";
+  const works = (command, ...args) => spawnSync(command, args, { stdio: "ignore" }).status === 0;
+  if (process.platform !== "linux" || isOnPath(name) || !works("apt-cache", "show", name)) return;
+  if (!isRoot && !works("sudo", "-n", "true")) return;
+  console.log(`Installing ${name}…`);
+  try {
+    installAsRoot(name);
+  } catch (error) {
+    console.error(`${error.message}\nThe tests take the usual browser.`);
   }
 }
 
@@ -161,6 +176,10 @@ function assembleServices() {
 function build(name) {
   const { config, file } = builds[name];
   if (isUpToDate(builds[name])) return;
+  if (existsSync(at(file)) && !allows(constants.W_OK, at("build"))) {
+    console.log(`The ${name} is not built again, because its folder belongs to somebody else.`);
+    return;
+  }
   console.log(`Building the ${name}…`);
   const startedAt = new Date();
   const vite = [at("node_modules", "vite", "bin", "vite.js"), "build", "--config", config, "--logLevel", "warn"];
@@ -175,6 +194,7 @@ function build(name) {
 export function prepare({ forTests = false } = {}) {
   installPackages();
   installPrograms(["windows", "certificates", "transfers", ...(forTests ? ["tests"] : [])]);
+  if (forTests) installHeadlessShell();
   assembleServices();
   assembleWordPress();
   assembleComposer();
@@ -185,7 +205,6 @@ export function prepare({ forTests = false } = {}) {
   assembleCredits();
   build("windows");
   build("main process");
-  projectEnvironment.ORVEL_IS_BUILT = "1";
 }
 
 if (process.argv[1] && relative(process.argv[1], fileURLToPath(import.meta.url)) === "") {

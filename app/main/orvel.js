@@ -1,14 +1,8 @@
-// Starts the application as the set-up has built it: hundreds of single modules would hold up the first window and take
-// more memory. If the sources have changed since, they run themselves.
+// Starts the application as the set-up has built it: hundreds of single modules would hold up the first window and take more
+// memory. Without a build, such as in a test of the sources alone, they run themselves.
+import { existsSync } from "node:fs";
 
-let entry = "../../build/main/main.js";
-// Who has just run the set-up spares the start this look at all sources. What starts the application later may not.
-if (process.env.ORVEL_IS_BUILT !== "1") {
-  const { builds, isUpToDate } = await import("../../scripts/builds.mjs");
-  if (!isUpToDate(builds["main process"])) entry = "./main.ts";
-}
-delete process.env.ORVEL_IS_BUILT;
-
+const built = new URL("../../build/main/main.js", import.meta.url);
 // Errors name the sources.
 process.setSourceMapsEnabled(true);
-await import(entry);
+await import(existsSync(built) ? built.href : "./main.ts");
