@@ -177,7 +177,7 @@ function build(name) {
   const { config, file } = builds[name];
   if (isUpToDate(builds[name])) return;
   if (existsSync(at(file)) && !allows(constants.W_OK, at("build"))) {
-    console.log(`The ${name} is not built again, because its folder belongs to somebody else.`);
+    console.log(`Not built again, because the folder belongs to somebody else: ${name}`);
     return;
   }
   console.log(`Building the ${name}…`);
