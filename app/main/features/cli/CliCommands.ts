@@ -2,15 +2,14 @@ import type { CliBulkResult, CliSite } from "../../../shared/cli/records.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { siteStatusText } from "../../../shared/helpers/siteStatusText.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { findMissingServer } from "../../sites/siteProcesses/findMissingServer.ts";
+import { startableStatuses } from "../../sites/siteProcesses/startableStatuses.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { createSite, type CreateSiteCollaborators } from "./createSite.ts";
 import { toCliSite, toCliSiteDetail } from "./toCliSite.ts";
 
 export type CommandCollaborators = Pick<SitesFloor, "siteData" | "siteProcessManager" | "siteQueue"> &
   CreateSiteCollaborators;
-
-/** In any other status but "running", something is working on the site and needs its servers. */
-const startableStatuses: SiteStatus[] = ["halted", "stalled", "provisioning_error", "wordpress_install_error"];
 
 /** The commands with a single answer. They do the same as the buttons in the window. */
 export class CliCommands {
@@ -35,6 +34,7 @@ export class CliCommands {
         await this.#change(site, async (status) => {
           if (status !== "running") await this.#services.siteProcessManager.start(site);
         });
+        this.#requireServers(site);
         return { id: site.id, name: site.name, status: "starting", detour: this.#getDetour(site.id) };
       }
       case "stop": {
@@ -73,12 +73,20 @@ export class CliCommands {
   }
 
   async #startAll(): Promise<CliBulkResult[]> {
-    const results = await this.#changeAll("started", startableStatuses, (ids) =>
-      this.#services.siteProcessManager.startSites(ids),
-    );
+    const { siteData, siteProcessManager } = this.#services;
+    const results = await this.#changeAll("started", startableStatuses, async (ids) => {
+      await siteProcessManager.startSites(ids);
+      for (const site of Object.values(siteData.getSites())) if (ids.includes(site.id)) this.#requireServers(site);
+    });
     return results.map((result) =>
       result.action === "started" ? { ...result, detour: this.#getDetour(result.id) } : result,
     );
+  }
+
+  /** A start ends well without them, since the window shows how they are downloaded. Scripts would take the site for ready. */
+  #requireServers(site: Site): void {
+    const missing = findMissingServer(this.#services, site);
+    if (missing) throw new Error(`Site "${site.name}" can't run yet. ${missing.message}`);
   }
 
   /** The start may have given the site another port. */

@@ -124,6 +124,15 @@ test("start and stop reach the sites for which that makes sense; the others are 
 test("of a program that fails, a client reads its reason and not its command line", async () => {
   host.change = () => execPromise("/bin/sh", ["-c", "echo 'Error: No port.' >&2; exit 1 # secret"]);
   expect(await ask("start", ["Shop"])).toEqual({ ok: false, error: "No port." });
+
+  // Only its database has started then.
+  host.change = async () => {};
+  host.missingServices.push({ name: "php", version: "8.2.29", role: "php" });
+  const error = `Site "Shop" can't run yet. PHP 8.2.29 is not available.`;
+  expect([await ask("start", ["Shop"]), await ask("start-all")]).toEqual([
+    { ok: false, error },
+    { ok: false, error },
+  ]);
 });
 
 test("usage events tell what ran and how it ended, but nothing that the user has typed", async () => {

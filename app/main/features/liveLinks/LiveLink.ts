@@ -104,12 +104,14 @@ export class LiveLink {
 
   async #reconnect(): Promise<Connection> {
     const { signal } = this.#wish;
-    const endMs = Date.now() + longestReconnectMs;
+    // Not by the clock, which goes on while the computer sleeps.
+    let leftMs = longestReconnectMs;
     let reason = "";
     for (let [seconds, next] = [1, 2]; ; [seconds, next] = [next, seconds + next]) {
-      const waitMs = Math.min(seconds * 1000, endMs - Date.now());
+      const waitMs = Math.min(seconds * 1000, leftMs);
       await unlessAborted(new Promise((resolve) => setTimeout(resolve, waitMs)), signal);
-      if (Date.now() >= endMs) throw new Error(`The connection was lost, and did not come back in a minute. ${reason}`);
+      leftMs -= waitMs;
+      if (leftMs === 0) throw new Error(`The connection was lost, and did not come back in a minute. ${reason}`);
       try {
         return await this.#connect();
       } catch (error) {

@@ -468,6 +468,11 @@ test("of several sites those that can start do", async () => {
   await expect(processManager.startSites(ids)).rejects.toThrow("gone");
   expect(restartRouter).toHaveBeenCalled();
   expect(processManager.getSiteStatuses()).toEqual({ a: "running", b: "running" });
+  // Whoever uses a site that runs keeps its servers.
+  const readStarts = () => readFileSync(join(folder, "servers"), "utf8");
+  const starts = readStarts();
+  await processManager.startSites(["a", "b"]);
+  expect(readStarts()).toBe(starts);
   await processManager.stopAllSites();
   expect(running()).toEqual([]);
   expect(processManager.getSiteStatuses()).toEqual({ a: "halted", b: "halted" });

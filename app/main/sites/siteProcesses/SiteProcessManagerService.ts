@@ -16,6 +16,7 @@ import { calculatePortRequests } from "./calculatePortRequests.ts";
 import { closeToOthers } from "./closeToOthers.ts";
 import { findSite } from "../registry/findSite.ts";
 import { findMissingServer } from "./findMissingServer.ts";
+import { startableStatuses } from "./startableStatuses.ts";
 import { ServerError } from "./ServerError.ts";
 import { requireSiteFolder } from "./requireSiteFolder.ts";
 import { createSiteProcessesResolvers, siteProcessesTypeDefs, siteStatusTopic } from "./siteProcessesSchema.ts";
@@ -184,9 +185,15 @@ export class SiteProcessManagerService {
     await this.#startedSites.get(id)!.waitForAnswer(({ service }) => service.serviceName === serviceName);
   }
 
+  /** Leaves those alone that run or are busy: a second start would cut off whoever uses their servers. */
   async startSites(siteIds: string[]): Promise<void> {
-    const { siteData } = this.#services;
-    const failures = await forEachSite(siteIds, (id) => this.start(findSite(siteData, id)));
+    const { siteData, siteQueue } = this.#services;
+    const failures = await forEachSite(siteIds, (id) =>
+      siteQueue.run(id, async () => {
+        const site = findSite(siteData, id);
+        if (startableStatuses.includes(this.getSiteStatus(site))) await this.start(site);
+      }),
+    );
     if (failures.length > 0) throw failures[0];
   }
 

@@ -28,6 +28,8 @@ export class CliHost {
   readonly statuses: Record<string, SiteStatus> = { "site-0": "running", "site-1": "halted", "site-2": "exporting" };
   /** Where sites answer to which no domain leads. */
   readonly detours: Record<string, string> = {};
+  /** Services of all sites whose packages are not there. */
+  readonly missingServices: { name: string; version: string; role: string }[] = [];
   /** The sites that were started or stopped, a list for each call. */
   readonly changes: string[][] = [];
   readonly usage: unknown[] = [];
@@ -49,6 +51,7 @@ export class CliHost {
       ptyService: new NodePtyService({ orvelLogger }),
       siteQueue: new SiteQueue(),
       siteData: { getSites: () => Object.fromEntries(this.sites.map((site) => [site.id, site])) },
+      vuzererorServices: { getMissingServices: () => this.missingServices },
       router: { getDetour: ({ id }: Site) => this.detours[id] },
       siteProcessManager: {
         getSiteStatus: ({ id }: Site) => this.statuses[id],
