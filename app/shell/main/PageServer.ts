@@ -108,7 +108,12 @@ export class PageServer {
     this.#host = `127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
     // Loading this takes longer than the rest of the desktop layer. By now, the browser is starting.
     const { WebSocketServer } = await import("ws");
-    const sockets = new WebSocketServer({ noServer: true, maxPayload: maxMessageBytes });
+    const sockets = new WebSocketServer({
+      noServer: true,
+      maxPayload: maxMessageBytes,
+      // If messages that arrive together were handled in one go, what the second one sets off would overtake the first one's answer.
+      allowSynchronousEvents: false,
+    });
     this.#server.on("upgrade", (request, socket, head) => this.#upgrade(sockets, request, socket, head));
   }
 

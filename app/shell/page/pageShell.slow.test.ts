@@ -75,6 +75,32 @@ test("requests are answered, and fail with the message and stack of the main pro
   });
 });
 
+test("no event overtakes the answer to an earlier request", async () => {
+  await application.run((shell, kept) => {
+    let count = 0;
+    shell.messages.handle("count", () => count);
+    shell.messages.on("next", () => kept.window.send("counted", ++count));
+  });
+  const heard = await (
+    await openWindow()
+  ).evaluate(async () => {
+    const { desktopShell } = window;
+    const counts: unknown[] = [];
+    const { promise: done, resolve } = Promise.withResolvers<void>();
+    desktopShell.on("counted", (_event, count) => {
+      counts.push(count);
+      if (count === 100) resolve();
+    });
+    for (let round = 0; round < 100; round++) {
+      void desktopShell.invoke("count").then((count) => counts.push(count));
+      desktopShell.send("next");
+    }
+    await done;
+    return counts;
+  });
+  expect(heard).toEqual(Array.from({ length: 200 }, (_, index) => Math.ceil(index / 2)));
+});
+
 test("a reply goes to the page that asked, an event to its window, and a failing listener harms neither", async () => {
   const other = await openWindow();
   await application.run((shell, kept) => {
