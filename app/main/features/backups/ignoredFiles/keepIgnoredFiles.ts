@@ -13,7 +13,7 @@ import { readIgnoredFiles } from "./readIgnoredFiles.ts";
  */
 export async function keepIgnoredFiles(siteFolder: string, names: string[], newContent: string): Promise<void> {
   const ignoreFiles = [siteFolder, newContent].map((folder) => join(folder, IGNORE_FILE_NAME));
-  const filters = ignoreFiles.filter((path) => existsSync(path)).map(readIgnoredFiles);
+  const filters = ignoreFiles.filter((path) => existsSync(path)).map((path) => readIgnoredFiles(path, siteFolder));
   const toNew = (path: string) => join(newContent, relative(siteFolder, path));
   const isLacking = (path: string) => {
     const present = lstatSync(toNew(path), { throwIfNoEntry: false });

@@ -9,7 +9,7 @@ import { readIgnoredFiles } from "./readIgnoredFiles.ts";
  * have to come after people's own.
  */
 export function listNeededPatterns(site: Pick<Site, "longPath">, toPattern: (path: string) => string): string[] {
-  const isIgnored = readIgnoredFiles(getIgnoreFilePath(site));
+  const isIgnored = readIgnoredFiles(getIgnoreFilePath(site), site.longPath);
   const toSitePattern = (path: string) => toPattern(join(site.longPath, path)).replaceAll("$", "$$$$");
   // restic doesn't look into ignored folders, and whoever brings one back brings back all that is in it.
   const folders = ["app", join("app", "sql")].filter((folder) => isIgnored(join(site.longPath, folder)));

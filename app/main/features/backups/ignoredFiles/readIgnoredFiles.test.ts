@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { readIgnoredFiles } from "./readIgnoredFiles.ts";
+import { listIgnoredFiles, readIgnoredFiles } from "./readIgnoredFiles.ts";
 
 const files = [
   "a.log",
@@ -20,9 +20,9 @@ const files = [
   "app/public/Ünï.txt",
 ];
 
-// restic matches the whole path, and no pattern here may match the names of outer folders.
-const folder = realpathSync(mkdtempSync(join(tmpdir(), "X-")));
-const site = join(folder, "X");
+const folder = realpathSync(mkdtempSync(join(tmpdir(), "orvel-ignored-")));
+// Patterns are about what is in the site, not about the folders above it.
+const site = join(folder, "app", "photo");
 const password = join(folder, "password");
 const options = ["--no-cache", "--repo", join(folder, "repository"), "--password-file", password];
 
@@ -50,9 +50,9 @@ test.concurrent.each([
   const ignoreFile = join(folder, name);
   writeFileSync(ignoreFile, patterns.join("\n"));
   const args = ["backup", ".", "--dry-run", "-vv", "--exclude-file", ignoreFile, ...options];
+  const isIgnored = readIgnoredFiles(ignoreFile, site);
+  writeFileSync(ignoreFile, listIgnoredFiles(ignoreFile, site).join("\n"));
   const { stdout } = await promisify(execFile)("restic", args, { cwd: site });
-
-  const isIgnored = readIgnoredFiles(ignoreFile);
 
   const withParents = (file: string): string[] => (file === "." ? [] : [...withParents(dirname(file)), file]);
   const found = files.filter((file) => !withParents(file).some((path) => isIgnored(join(site, path))));

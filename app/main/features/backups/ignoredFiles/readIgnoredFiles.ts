@@ -1,39 +1,65 @@
 import { readFileSync } from "node:fs";
+import { relative } from "node:path";
 
 interface Pattern {
   isNegated: boolean;
-  expression: RegExp;
+  /** Begins at the root. Any other pattern matches anywhere in the site. */
+  isAbsolute: boolean;
+  names: string[];
 }
 
 const isWindows = process.platform === "win32";
 const toSlashes = (path: string) => (isWindows ? path.replaceAll("\\", "/") : path);
 
-/** Gives what tells whether restic leaves the file or folder at a path out because of this ignore file. */
-export function readIgnoredFiles(ignoreFile: string): (path: string) => boolean {
-  const patterns = readFileSync(ignoreFile, "utf8")
-    .split("\n")
-    .map((line) => line.trim())
-    .filter((line) => line && !line.startsWith("#"))
-    .map(readPattern);
+/** Gives what tells whether the site's backups leave the file or folder at a path out because of this ignore file. */
+export function readIgnoredFiles(ignoreFile: string, siteFolder: string): (path: string) => boolean {
+  const patterns = readPatterns(ignoreFile).map((pattern) => ({ ...pattern, expression: describePath(pattern) }));
   return (path) => {
+    const [whole, inSite] = [path, relative(siteFolder, path)].map(toSlashes);
     let isIgnored = false;
-    for (const { isNegated, expression } of patterns) {
-      if (isIgnored === isNegated && expression.test(toSlashes(path))) isIgnored = !isNegated;
+    for (const { isAbsolute, isNegated, expression } of patterns) {
+      if (isIgnored === isNegated && expression.test((isAbsolute ? whole : inSite)!)) isIgnored = !isNegated;
     }
     return isIgnored;
   };
 }
 
-/** A pattern that doesn't begin at the root matches anywhere in a path, and with a folder all that is in it. */
+/**
+ * The same for restic. By themselves, the patterns would also match the folders above a site, and then nothing of it would be
+ * stored. `siteFolder` is a pattern too.
+ */
+export function listIgnoredFiles(ignoreFile: string, siteFolder: string): string[] {
+  return readPatterns(ignoreFile).map(({ isAbsolute, isNegated, names }) => {
+    const start = isAbsolute ? "" : names[0] === "**" ? siteFolder : `${siteFolder}/**`;
+    const path = isAbsolute && isWindows ? names.join("/") : `${start}/${names.join("/")}`;
+    return (isNegated ? "!" : "") + path.replaceAll("$", "$$$$");
+  });
+}
+
+function readPatterns(ignoreFile: string): Pattern[] {
+  return (
+    readFileSync(ignoreFile, "utf8")
+      .split("\n")
+      .map((line) => line.trim())
+      .filter((line) => line && !line.startsWith("#"))
+      .map(readPattern)
+      // A mere "." is a file with that name, which is nowhere.
+      .filter(({ isAbsolute, names }) => isAbsolute || names.length > 0)
+  );
+}
+
 function readPattern(line: string): Pattern {
   const isNegated = line.startsWith("!");
   const pattern = toSlashes(expandVariables(isNegated ? line.slice(1) : line));
   const names = pattern.split("/").filter((name) => name && name !== ".");
-  // For restic this is a file with that name, which is nowhere.
-  if (names.length === 0 && !pattern.startsWith("/")) return { isNegated, expression: /(?!)/ };
+  return { isNegated, isAbsolute: /^\//.test(pattern) || (isWindows && /^[a-z]:\//i.test(pattern)), names };
+}
+
+/** With a folder, it matches all that is in it. */
+function describePath({ isAbsolute, names }: Pattern): RegExp {
   // A folder is not what is in it: people leave out `app/*` and take back a part of that.
   const path = names.map((name) => (name === "**" ? "(?:[^/]+/)*" : `(?=[^/])${toExpression(name)}(?:/|$)`)).join("");
-  return { isNegated, expression: new RegExp(`${pattern.startsWith("/") ? "^/" : "(?:^|/)"}${path}`, "u") };
+  return new RegExp(`${isAbsolute ? "^/?" : "(?:^|/)"}${path}`, "u");
 }
 
 function expandVariables(text: string): string {
