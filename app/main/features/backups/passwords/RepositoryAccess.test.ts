@@ -20,9 +20,12 @@ let records: Map<string, unknown>;
 let userData: AccountsFloor["userData"];
 /** Where the window answers the question that it shows. */
 let question: string | undefined;
+/** What the window hears, and when an operation goes on. */
+let steps: string[];
 
 /** A window shows one question at a time. The next one takes its place, and cancels it. */
 function sendIPCEvent(channel: string, ...[, replyChannel]: unknown[]): void {
+  steps.push(channel);
   if (channel !== "backup:requestPassword") return;
   if (question) messages.emit(question, {}, { submitted: false });
   question = replyChannel as string;
@@ -39,6 +42,7 @@ beforeEach(() => {
     set: ({ name, data }: { name: string; data: unknown }) => records.set(name, data),
   } as unknown as AccountsFloor["userData"];
   question = undefined;
+  steps = [];
   folder = mkdtempSync(join(tmpdir(), "orvel-access-"));
   vi.useFakeTimers();
 });
@@ -58,7 +62,8 @@ function createAccess(getValidAccessToken: CloudProvider["getValidAccessToken"])
     desktopShell: { messages } as unknown as AccountsFloor["desktopShell"],
     logger,
     rcloneClient: new RcloneClient({ ...cloudProviders, orvelLogger: logger }),
-    resticClient: new ResticClient({ orvelLogger: logger }),
+    // Every repository here takes each password.
+    resticClient: Object.assign(new ResticClient({ orvelLogger: logger }), { open: async () => {} }),
     sendIPCEvent,
     userData,
   });
@@ -110,6 +115,7 @@ test("two operations that need a password ask for it one after the other", async
       async (repository) => {
         const password = readFileSync(repository.configPaths.resticPasswordPath, "utf8");
         if (password !== "own") throw Object.assign(new Error("Wrong password"), { code: 12 });
+        steps.push("work");
         return "open";
       },
     );
@@ -122,4 +128,9 @@ test("two operations that need a password ask for it one after the other", async
     messages.emit(answered, {}, { submitted: true, password: "own" });
   }
   expect(await both).toEqual(Array(2).fill({ status: "fulfilled", value: "open" }));
+  // People can use the window again while a backup goes on for hours.
+  expect(steps.filter((step) => step !== "backup:requestPassword").slice(0, 2)).toEqual([
+    "backup:closePasswordModal",
+    "work",
+  ]);
 });

@@ -91,16 +91,23 @@ export class RepositoryAccess {
     opening: Opening,
     action: (repository: Repository) => Promise<Result>,
   ): Promise<Result> {
-    const { sendIPCEvent, userData } = this.#services;
+    const { resticClient, sendIPCEvent, userData } = this.#services;
     const key = { ...opening, safeAccountId: getAccountIds(opening.provider, opening.accountId).safeId };
     const defaultPassword = getDefaultPassword(userData);
     const storedPassword = getResticPasswordForRepo(userData, key);
     let password = storedPassword;
     let hasTriedDefault = password === defaultPassword;
-    let hasAsked = false;
+    let isAsking = false;
+    const endQuestion = () => {
+      if (isAsking) sendIPCEvent("backup:closePasswordModal");
+      isAsking = false;
+    };
     try {
       for (;;) {
         try {
+          // The window waits for an answer, and nobody can use it until then. The action may take hours.
+          if (isAsking) await this.#tryPassword(opening, password, (repository) => resticClient.open(repository));
+          endQuestion();
           const result = await this.#tryPassword(opening, password, action);
           // The user may have changed it while the action ran.
           const isCurrent = getResticPasswordForRepo(userData, key) === storedPassword;
@@ -110,7 +117,7 @@ export class RepositoryAccess {
           if (!isWrongPasswordError(error)) throw error;
         }
         if (hasTriedDefault) {
-          hasAsked = true;
+          isAsking = true;
           password = await this.#prompts.run("", () => this.#promptForResticPassword(opening));
         } else {
           // The user may have removed the own password on another computer.
@@ -120,7 +127,7 @@ export class RepositoryAccess {
         }
       }
     } finally {
-      if (hasAsked) sendIPCEvent("backup:closePasswordModal");
+      endQuestion();
     }
   }
 

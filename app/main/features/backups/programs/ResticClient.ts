@@ -1,3 +1,4 @@
+import { realpathSync } from "node:fs";
 import { hostname } from "node:os";
 import { dirname, join } from "node:path";
 import type { StorageProvider } from "../../../../shared/constants/backup.ts";
@@ -10,6 +11,7 @@ import { writeSecureFile } from "../../../../node/files/writeSecureFile.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
 import { getIgnoreFilePath } from "../ignoredFiles/getIgnoreFilePath.ts";
 import { listNeededPatterns } from "../ignoredFiles/listNeededPatterns.ts";
+import { listIgnoredFiles } from "../ignoredFiles/readIgnoredFiles.ts";
 import { buildPathEnv, checkSnapshotId, getRclonePath, getRepoPath, getResticPath } from "../storage/pathHelpers.ts";
 import { getProgramPath, rcloneSettings } from "./RcloneClient.ts";
 import { runTool } from "./runTool.ts";
@@ -87,16 +89,22 @@ export class ResticClient {
   ): Promise<string> {
     this.#logger.info("Creating backup with restic");
     const { machineInfo } = processContext;
-    const neededPath = join(dirname(repository.configPaths.resticPasswordPath), "needed-files.txt");
-    writeSecureFile(neededPath, listNeededPatterns(site, escapePattern).join("\n"));
+    // As restic sees it, also when a link leads there.
+    const longPath = realpathSync(site.longPath);
+    const folder = escapePattern(longPath);
+    const patterns = [
+      ...listIgnoredFiles(getIgnoreFilePath({ longPath }), folder),
+      ...listNeededPatterns({ longPath }, escapePattern),
+    ];
+    const patternsPath = join(dirname(repository.configPaths.resticPasswordPath), "ignored-files.txt");
+    writeSecureFile(patternsPath, patterns.join("\n"));
     const args = [
       "--tag=orvel-backup",
       `--tag=siteId__${site.id}`,
       `--host=${getVuzererorServicePlatform()}-${hostname()}-${machineInfo?.id}`,
       "--json",
-      `--exclude-file=${getIgnoreFilePath(site)}`,
-      `--exclude-file=${neededPath}`,
-      ...["conf", "logs"].map((name) => `--exclude=${escapePattern(site.longPath)}/${name}`),
+      `--exclude-file=${patternsPath}`,
+      ...["conf", "logs"].map((name) => `--exclude=${folder}/${name}`),
     ];
     let snapshotId: string | undefined;
     const readLine = (line: string) => {
@@ -104,7 +112,7 @@ export class ResticClient {
       if (status.message_type === "summary") snapshotId ??= status.snapshot_id;
       if (status.message_type === "status") tellProgress({ share: status.percent_done ?? 0 });
     };
-    await this.#run(["backup", "."], repository, { args, cwd: site.longPath, readLine });
+    await this.#run(["backup", "."], repository, { args, cwd: longPath, readLine });
     if (!snapshotId) throw new Error("restic did not say under which id it has stored the backup.");
     return checkSnapshotId(snapshotId);
   }
@@ -118,10 +126,23 @@ export class ResticClient {
     await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository, { signal });
   }
 
-  /** Also removes the data that no other snapshot uses. Does nothing when the snapshot has gone already. */
+  /** Also removes the data that no other snapshot uses. May be repeated when it was cut short. */
   async forgetSnapshot(repository: Repository, snapshotId: string): Promise<void> {
     this.#logger.info(`Forgetting snapshot ${snapshotId}`);
-    await this.#run(["forget", checkSnapshotId(snapshotId)], repository, { args: ["--prune"] });
+    await this.#run(["forget", checkSnapshotId(snapshotId)], repository);
+    try {
+      // By itself: with `forget`, it does nothing any more when the snapshot has gone already.
+      await this.#run(["prune"], repository);
+    } catch (error) {
+      this.#logger.warn("The data of old backups could not be packed anew.", { error });
+      // There may be no room for that. Then at least what nobody uses goes.
+      await this.#run(["prune"], repository, { args: ["--max-repack-size=0"] });
+    }
+  }
+
+  /** Only tries the password. */
+  async open(repository: Repository): Promise<void> {
+    await this.#run(["list", "keys"], repository);
   }
 
   /** The repository has the old password until this is done. */
