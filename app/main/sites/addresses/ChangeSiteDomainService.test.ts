@@ -147,6 +147,16 @@ test.each(["changeSiteDomain", "searchReplaceWPDatabase"])(
   },
 );
 
+test("an add-on that fails keeps nobody from taking over content with another domain", async () => {
+  addresses = { home: "http://elsewhere.example", siteurl: "http://elsewhere.example" };
+  askAddon.mockImplementationOnce(() => {
+    throw new Error("No dough.");
+  });
+  await service.changeSiteDomainToHost(shop);
+  expect(fixture.errors).toEqual([expect.stringContaining("No dough.")]);
+  expect(addresses).toEqual({ home: "http://shop.local", siteurl: "http://shop.local" });
+});
+
 /** Leaves the site with its new domain, and its content with the old one. */
 async function cutMoveShort(): Promise<void> {
   askWpCli.mockImplementationOnce(() => {

@@ -232,7 +232,13 @@ export class ChangeSiteDomainService {
     const move = this.#unfinished.get(site.id);
     // Either of them may be the site's own by now.
     if (typeof move === "object") for (const host of [move.old, move.new]) if (host !== site.host) oldHosts.add(host);
-    for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
+    for (const old of oldHosts) {
+      await this.change(site, { old, new: site.host }, true, false, desiredProtocol).catch((error: unknown) => {
+        if (!(error instanceof HookError)) throw error;
+        // The site itself has moved, and whoever restores or copies it would undo that.
+        this.#services.errorHandler.tell({ title: "Uh-oh! An add-on has failed after a change of domain.", error });
+      });
+    }
     if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
   }
 
