@@ -81,7 +81,7 @@ export class UnfinishedSites {
       try {
         const site = siteData.getSite(id);
         if (!site) {
-          this.#unfinished.forgetUnlisted(id);
+          this.#unfinished.forgetIfGone(id);
           continue;
         }
         await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));

@@ -38,10 +38,10 @@ export class UnfinishedWork<Note> {
   }
 
   /**
-   * For a site that is not listed. People may get a damaged list back, and then the site still needs its note, so this goes only
-   * when nothing else of the site is left.
+   * For a site that can't be found. People may get a damaged list of sites back, or connect its drive again, and then the site
+   * still needs its note. So this goes only when nothing else of the site is left.
    */
-  forgetUnlisted(siteId: string): void {
+  forgetIfGone(siteId: string): void {
     if (!existsSync(join(processContext.shellPaths!.userDataPath, "run", siteId))) this.forget(siteId);
   }
 

@@ -69,7 +69,7 @@ export class UnfinishedSwaps {
       // The new server may still write to the databases.
       await waitForStrayProcesses();
       const site = siteData.getSite(id);
-      if (!site) return this.#unfinished.forgetUnlisted(id);
+      if (!site) return this.#unfinished.forgetIfGone(id);
       // If an earlier attempt has failed, people may have worked with the new server since then.
       await this.undo(site, (path) => desktopShell.desktop.trashItem(path));
       errorHandler.tell({

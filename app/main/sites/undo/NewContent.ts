@@ -1,5 +1,6 @@
+import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { createShortId } from "../../../node/createShortId.ts";
@@ -34,7 +35,16 @@ export class NewContent {
 
   /** Deletes what the end of an earlier run has left. */
   async recover(): Promise<void> {
-    await this.#folders.settle({ siteQueue: this.#siteQueue }, (folder) => this.#remove(folder));
+    const recoverOne = async (siteId: string, folder: string) => {
+      if (!existsSync(dirname(folder))) return this.#folders.forgetIfGone(siteId);
+      await this.#remove(folder);
+      if (!existsSync(folder)) this.#folders.forget(siteId);
+    };
+    await Promise.all(
+      Object.entries(this.#folders.list()).map(([siteId, folder]) =>
+        this.#siteQueue.run(siteId, () => recoverOne(siteId, folder)),
+      ),
+    );
   }
 
   async #remove(folder: string): Promise<void> {

@@ -297,6 +297,10 @@ test("new content is made in a folder that goes in any case", async () => {
   await expect(prepare).rejects.toThrow("No room");
   expect(describeAll()).toEqual(before);
   endRun();
+  // The drive with the site may not be there at the next start.
+  renameSync(site.longPath, `${site.longPath}-away`);
+  await new SiteChanges(fixture.services).recover();
+  renameSync(`${site.longPath}-away`, site.longPath);
   await new SiteChanges(fixture.services).recover();
   expect(describeAll()).toEqual(before);
 });

@@ -222,7 +222,7 @@ export class SiteChanges {
     await waitForStrayProcesses();
     if (note.isDone) return await this.#finish(id);
     const site = siteData.getSite(id);
-    if (!site) return this.#unfinished.forgetUnlisted(id);
+    if (!site) return this.#unfinished.forgetIfGone(id);
     try {
       requireFolder(site);
       // After an earlier attempt that has failed, people may have worked on what is in the way now.
@@ -259,7 +259,7 @@ export class SiteChanges {
     if (!note?.isDone || globalThis.quitFlags.willQuitApp) return;
     try {
       const site = this.#services.siteData.getSite(id);
-      if (!site) return this.#unfinished.forgetUnlisted(id);
+      if (!site) return this.#unfinished.forgetIfGone(id);
       // After a power failure, a start that does not know of the success would put back what is half deleted by then.
       await flush(site);
       await this.#removeRest(site, note, note.oldFiles);
