@@ -48,6 +48,8 @@ test("what is deleted can be brought back with its newest content", async () => 
     await startSite(id);
     expect(await open(id, "?word=bread")).toBe("bread");
   }
+  // People keep other things beside WordPress too.
+  await (await reachDatabase(orvel, halted)).query("CREATE DATABASE bakery; CREATE TABLE bakery.breads SELECT 'Rye'");
   // The application makes no dumps when it quits.
   orvel.process.kill("SIGTERM");
   await orvel.ended();
@@ -63,9 +65,10 @@ test("what is deleted can be brought back with its newest content", async () => 
   });
   await expect.poll(() => orvel.readRecord("sites")).toEqual({});
   expect(ids.map((id) => existsSync(join(orvel.userDataPath, "run", id)))).toEqual([false, false, false]);
-  const findDump = (folder: string) => join(folder, "app", "sql", "local.sql");
-  const findTrashedDump = (id: string) => findDump(join(orvel.home, "data", "Trash", "files", id));
+  const findDump = (folder: string, name = "local") => join(folder, "app", "sql", `${name}.sql`);
+  const findTrashedDump = (id: string, name?: string) => findDump(join(orvel.home, "data", "Trash", "files", id), name);
   expect(await readFile(findTrashedDump("halted"), "utf8")).toContain("bread");
+  expect(await readFile(findTrashedDump("halted", "bakery"), "utf8")).toContain("Rye");
   expect(await readFile(findDump(kept.path), "utf8")).toContain("bread");
 
   const heir = await createSite(orvel, "heir", pages);

@@ -12,6 +12,7 @@ import { captureException } from "../../platform/errorReporting/errorReportingCl
 import { showNotification } from "../../platform/messages/showNotification.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { findSite } from "../../sites/registry/findSite.ts";
+import { tellLinkedContent } from "../../sites/siteArchive/tellLinkedContent.ts";
 import { writeSiteArchive } from "../../sites/siteArchive/writeSiteArchive.ts";
 
 type Collaborators = Pick<
@@ -180,6 +181,7 @@ export class BlueprintsService {
   async #save(site: Site, name: string, filter: string): Promise<void> {
     const { siteProgress, wpCli } = this.#services;
     const outputPath = this.#getPath(name);
+    tellLinkedContent(this.#services, site);
     let plugins: Blueprint["plugins"] = null;
     let themes: Blueprint["themes"] = null;
     await siteProgress.during(site.id, "saving", "Saving Blueprint", () =>

@@ -36,7 +36,7 @@ beforeEach(() => {
     analyticsV2: { value: { trackEventWithStatus: () => track } },
     configTemplates: { value: { compileServiceConfigs: async () => {} } },
     hostsFile: { value: { maybeUpdate } },
-    siteDatabase: { value: { dump, waitForDB } },
+    siteDatabase: { value: { dumpAll: dump, waitForDB } },
     vuzererorServices: { value: { getSiteServiceByRole } },
   }) as Services;
   service = new DeleteSiteService(services);

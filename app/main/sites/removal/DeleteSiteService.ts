@@ -156,7 +156,7 @@ export class DeleteSiteService {
       await runOnlyDatabase(this.#services, site, async () => {
         isRunning = true;
         // Nothing else keeps them.
-        await siteDatabase.dump(site, undefined, { hasRoutines: true });
+        await siteDatabase.dumpAll(site, { hasRoutines: true });
       });
     } catch (error) {
       // Whoever keeps the files counts on the dump among them, and can make room for it.
@@ -219,7 +219,7 @@ export class DeleteSiteService {
       await siteQueue.run(id, async () => {
         await waitForStrayProcesses();
         const site = siteData.getSite(id);
-        if (!site) return this.#unfinished.forgetUnlisted(id);
+        if (!site) return this.#unfinished.forgetIfGone(id);
         await siteProcessManager.stop(site, {});
         const runData = findRunData(site);
         // It is listed if its database could not be dumped, so it must not be deleted for good.

@@ -12,6 +12,7 @@ afterEach(() => fixture.close());
 test.each([
   ["public", "work", ["app/public leads to it"]],
   ["public/wp-content/themes", "work", ["app/public/wp-content/themes leads to it"]],
+  ["public/wp-content/plugins/menu", "work", ["app/public/wp-content/plugins/menu leads to it"]],
   ["public/wp-content/uploads", "bakery/uploads", []],
 ])("people hear which linked files are in no backup: app/%s in %s", (link, target, expected) => {
   const site = fixture.addSite("bakery", { path: join(fixture.folder, "bakery") });

@@ -1,10 +1,12 @@
-import { lstatSync } from "node:fs";
+import { lstatSync, readdirSync } from "node:fs";
 import { join, relative } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 
-const contentFolders = ["", ...["", "plugins", "themes", "uploads"].map((name) => join("wp-content", name))];
+const contentFolders = ["", ...["", "uploads"].map((name) => join("wp-content", name))];
+/** Developers often link to the plugin or theme that they work on. */
+const codeFolders = ["mu-plugins", "plugins", "themes"].map((name) => join("wp-content", name));
 
 /**
  * Backups and archives hold the links in a site's folder, not what these lead to. Whoever keeps a site's content elsewhere
@@ -12,8 +14,8 @@ const contentFolders = ["", ...["", "plugins", "themes", "uploads"].map((name) =
  */
 export function tellLinkedContent({ sendIPCEvent }: Pick<SitesFloor, "sendIPCEvent">, site: Site): void {
   const { id, longPath, paths } = site;
-  const links = contentFolders
-    .map((name) => join(paths.webRoot, name))
+  const inSite = (name: string) => join(paths.webRoot, name);
+  const links = [...contentFolders.map(inSite), ...codeFolders.map(inSite).flatMap(withContent)]
     .filter((path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink())
     .filter((path) => !holds(toRealPath(longPath), toRealPath(path)));
   if (links.length === 0) return;
@@ -22,7 +24,12 @@ export function tellLinkedContent({ sendIPCEvent }: Pick<SitesFloor, "sendIPCEve
     siteID: id,
     id: "linked-content",
     title: "Heads-up!",
-    message: `Backups and exports of this site leave out files that lie elsewhere: ${places}. Keep a copy of them yourself.`,
+    message: `Backups, exports and Blueprints of this site leave out files that lie elsewhere: ${places}. Keep a copy of them yourself.`,
     variant: "warning",
   });
+}
+
+function withContent(folder: string): string[] {
+  const status = lstatSync(folder, { throwIfNoEntry: false });
+  return [folder, ...(status?.isDirectory() ? readdirSync(folder).map((name) => join(folder, name)) : [])];
 }

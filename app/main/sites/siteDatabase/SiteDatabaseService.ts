@@ -49,7 +49,11 @@ interface DumpOptions {
   hasRoutines?: boolean;
   /** Puts many rows into each statement. A server with a usual disk reads them fifty times as fast. */
   joinsRows?: boolean;
+  /** By default that of WordPress. */
+  database?: string;
 }
+
+const getDatabaseName = ({ mysql }: Site) => mysql?.database ?? "local";
 
 /** Works on the databases of sites with the sites' own client programs, which find server and password in `my.cnf`. */
 export class SiteDatabaseService {
@@ -73,7 +77,7 @@ export class SiteDatabaseService {
   async dump(site: Site, destination?: string, options: DumpOptions = {}): Promise<string> {
     return await this.#siteQueue.run(site.id, async () => {
       const { program, configPath } = this.#findDumpProgram(site, options);
-      const database = site.mysql?.database ?? "local";
+      const { database = getDatabaseName(site) } = options;
       // The name may come from an imported site. It becomes a file name and an argument.
       if (!/^[^-./\\][^/\\]*$/.test(database)) throw new Error(`A database named "${database}" can't be dumped.`);
       requireSiteFolder(site);
@@ -102,21 +106,26 @@ export class SiteDatabaseService {
     });
   }
 
+  /** Writes each database that the user has in the running server of a site into a file beside the site's files. */
+  async dumpAll(site: Site, options: DumpOptions = {}): Promise<void> {
+    await this.#siteQueue.run(site.id, async () => {
+      const databases = new Set([getDatabaseName(site), ...(await this.#listOwnDatabases(site))]);
+      for (const database of databases) await this.dump(site, undefined, { ...options, database });
+    });
+  }
+
   /** Writes all that the user has in the running server of a site into a new file, for another server to read. */
   async dumpServer(site: Site, file: string): Promise<void> {
     await this.#siteQueue.run(site.id, async () => {
-      const [databases, brokenViews] = await Promise.all([
-        this.#listNames(site, "SCHEMA_NAME", "SCHEMATA"),
-        this.#listBrokenViews(site),
-      ]);
-      const ownDatabases = databases.filter((name) => !systemDatabases.includes(name));
+      const [databases, brokenViews] = await Promise.all([this.#listOwnDatabases(site), this.#listBrokenViews(site)]);
       const accountTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbAccountTables : [];
-      await writeFastDump(
-        this.#findDumpProgram(site),
-        { databases: ownDatabases, leftOut: brokenViews, accountTables },
-        file,
-      );
+      await writeFastDump(this.#findDumpProgram(site), { databases, leftOut: brokenViews, accountTables }, file);
     });
+  }
+
+  async #listOwnDatabases(site: Site): Promise<string[]> {
+    const databases = await this.#listNames(site, "SCHEMA_NAME", "SCHEMATA");
+    return databases.filter((name) => !systemDatabases.includes(name));
   }
 
   /** False when the site has no database. */
