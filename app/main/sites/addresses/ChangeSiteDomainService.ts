@@ -232,13 +232,7 @@ export class ChangeSiteDomainService {
     const move = this.#unfinished.get(site.id);
     // Either of them may be the site's own by now.
     if (typeof move === "object") for (const host of [move.old, move.new]) if (host !== site.host) oldHosts.add(host);
-    for (const old of oldHosts) {
-      await this.change(site, { old, new: site.host }, true, false, desiredProtocol).catch((error: unknown) => {
-        if (!(error instanceof HookError)) throw error;
-        // The site itself has moved, and whoever restores or copies it would undo that.
-        this.#services.errorHandler.tell({ title: "Uh-oh! An add-on has failed after a change of domain.", error });
-      });
-    }
+    for (const old of oldHosts) await this.change(site, { old, new: site.host }, true, false, desiredProtocol);
     if (oldHosts.size > 0) this.#services.sendIPCEvent(routerIpcEvents.RESTART, true);
   }
 
@@ -305,7 +299,11 @@ export class ChangeSiteDomainService {
       X509CertService.removeSiteCert(domains.old);
       sendIPCEvent("siteCertTrusted", site, false);
     }
-    if (failures.length > 0) throw failures[0];
+    // The site itself has moved. Whoever starts, restores or copies it would undo that after a failure.
+    for (const error of failures) {
+      const text = `${describeReason(error)}\n\nThe domain of "${site.name}" is ${site.domain}.`;
+      this.#services.errorHandler.tell({ title: "Uh-oh! An add-on has failed.", text, error });
+    }
   }
 
   /** Also true when the database doesn't answer any more. */
