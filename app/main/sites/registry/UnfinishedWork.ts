@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { processContext } from "../../../shared/processContext.ts";
 import type { PlatformFloor } from "../../platform/PlatformFloor.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
@@ -45,17 +45,19 @@ export class UnfinishedWork<Note> {
     if (!existsSync(join(processContext.shellPaths!.userDataPath, "run", siteId))) this.forget(siteId);
   }
 
-  /** For work of an earlier run: ends or undoes each in its site's turn. What fails stays noted for the next start. */
+  /** Removes what an earlier run has left at the noted paths, in the sites' turns. What can't go now does at a later start. */
   async settle(
+    this: UnfinishedWork<string>,
     { siteQueue }: Pick<SitesFloor, "siteQueue">,
-    endOrUndo: (note: Note) => Promise<unknown>,
+    remove: (path: string) => Promise<unknown>,
   ): Promise<void> {
-    const settleOne = async (siteId: string, note: Note) => {
-      await endOrUndo(note);
+    const settleOne = async (siteId: string, path: string) => {
+      if (!existsSync(dirname(path))) return this.forgetIfGone(siteId);
+      await remove(path);
       this.forget(siteId);
     };
     await Promise.all(
-      Object.entries(this.list()).map(([siteId, note]) => siteQueue.run(siteId, () => settleOne(siteId, note))),
+      Object.entries(this.list()).map(([siteId, path]) => siteQueue.run(siteId, () => settleOne(siteId, path))),
     );
   }
 

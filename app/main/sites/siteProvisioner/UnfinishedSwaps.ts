@@ -5,6 +5,7 @@ import type { SiteServices } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
+import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
 
@@ -70,6 +71,8 @@ export class UnfinishedSwaps {
       await waitForStrayProcesses();
       const site = siteData.getSite(id);
       if (!site) return this.#unfinished.forgetIfGone(id);
+      // Its templates may be on a drive that is away.
+      requireSiteFolder(site);
       // If an earlier attempt has failed, people may have worked with the new server since then.
       await this.undo(site, (path) => desktopShell.desktop.trashItem(path));
       errorHandler.tell({

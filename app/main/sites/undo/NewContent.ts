@@ -1,6 +1,5 @@
-import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { createShortId } from "../../../node/createShortId.ts";
@@ -24,6 +23,9 @@ export class NewContent {
   async during<Result>(site: Site, task: (folder: string) => Promise<Result>): Promise<Result> {
     return await this.#siteQueue.run(site.id, async () => {
       requireSiteFolder(site);
+      // Its drive may have come back only now. The new note takes the place of the old one.
+      const left = this.#folders.get(site.id);
+      if (left) await this.#remove(left);
       const folder = join(site.longPath, `.new-content-${createShortId()}`);
       return await this.#folders.during(site.id, folder, async () => {
         // Until it has its place, nobody else may look into it.
@@ -35,16 +37,7 @@ export class NewContent {
 
   /** Deletes what the end of an earlier run has left. */
   async recover(): Promise<void> {
-    const recoverOne = async (siteId: string, folder: string) => {
-      if (!existsSync(dirname(folder))) return this.#folders.forgetIfGone(siteId);
-      await this.#remove(folder);
-      if (!existsSync(folder)) this.#folders.forget(siteId);
-    };
-    await Promise.all(
-      Object.entries(this.#folders.list()).map(([siteId, folder]) =>
-        this.#siteQueue.run(siteId, () => recoverOne(siteId, folder)),
-      ),
-    );
+    await this.#folders.settle({ siteQueue: this.#siteQueue }, removeFolder);
   }
 
   async #remove(folder: string): Promise<void> {
