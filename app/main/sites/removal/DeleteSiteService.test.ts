@@ -18,6 +18,7 @@ let services: Services;
 const maybeUpdate = vi.fn<typeof HostsFileService.maybeUpdate>().mockResolvedValue(undefined);
 const track = vi.fn<(status?: string) => void>();
 const dump = vi.fn<(site: Site) => Promise<void>>();
+const dumpOthers = vi.fn(async () => {});
 /** Whose database does not start. */
 let broken: string;
 
@@ -36,7 +37,7 @@ beforeEach(() => {
     analyticsV2: { value: { trackEventWithStatus: () => track } },
     configTemplates: { value: { compileServiceConfigs: async () => {} } },
     hostsFile: { value: { maybeUpdate } },
-    siteDatabase: { value: { dumpAll: dump, waitForDB } },
+    siteDatabase: { value: { dump, dumpOthers, waitForDB } },
     vuzererorServices: { value: { getSiteServiceByRole } },
   }) as Services;
   service = new DeleteSiteService(services);

@@ -150,17 +150,20 @@ export class DeleteSiteService {
     const { desktopShell, errorHandler, siteDatabase } = this.#services;
     const runData = findRunData(site);
     if (!existsSync(findDataFolder(site))) return;
-    let isRunning = false;
+    let needsRoom = false;
     try {
       requireSiteFolder(site);
       await runOnlyDatabase(this.#services, site, async () => {
-        isRunning = true;
+        needsRoom = true;
         // Nothing else keeps them.
-        await siteDatabase.dumpAll(site, { hasRoutines: true });
+        const options = { hasRoutines: true };
+        await siteDatabase.dump(site, undefined, options);
+        needsRoom = false;
+        await siteDatabase.dumpOthers(site, options);
       });
     } catch (error) {
       // Whoever keeps the files counts on the dump among them, and can make room for it.
-      if (isRunning && trashedPaths.length === 0) throw error;
+      if (needsRoom && trashedPaths.length === 0) throw error;
       // The quit has ended the database, which is fine. The site stays, and people can delete it again.
       if (globalThis.quitFlags.willQuitApp) throw error;
       // Nobody should have to keep a site because its database is broken.
@@ -251,6 +254,7 @@ export class DeleteSiteService {
       desktopShell.messages.emit(`downloaderQueue.${serviceDownloadsQueue}.cancel`);
     }
     desktopShell.messages.emit(`${ipcEvents.TARNWELL_PULL_SERVICE.PULL_CANCEL}.${siteId}`);
+    desktopShell.messages.emit(`ConnectV2.push.${siteId}.cancel`);
     desktopShell.messages.emit(`Importer.${siteId}.cancel`);
   }
 

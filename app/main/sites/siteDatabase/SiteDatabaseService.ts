@@ -1,5 +1,7 @@
+import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { findFreeName } from "../../../shared/helpers/findFreeName.ts";
 import { Site } from "../../../shared/models/Site.ts";
 import type { DatabaseDefinitions } from "../../../shared/types/DatabaseDefinitions.ts";
 import { execLaunched } from "../../platform/processes/execLaunched.ts";
@@ -106,11 +108,15 @@ export class SiteDatabaseService {
     });
   }
 
-  /** Writes each database that the user has in the running server of a site into a file beside the site's files. */
-  async dumpAll(site: Site, options: DumpOptions = {}): Promise<void> {
+  /** Writes what people keep in the running server of a site beside WordPress, each database into a new file by its name. */
+  async dumpOthers(site: Site, options: DumpOptions = {}): Promise<void> {
     await this.#siteQueue.run(site.id, async () => {
-      const databases = new Set([getDatabaseName(site), ...(await this.#listOwnDatabases(site))]);
-      for (const database of databases) await this.dump(site, undefined, { ...options, database });
+      const toPath = (name: string) => join(site.paths.sql, `${name}.sql`);
+      for (const database of await this.#listOwnDatabases(site)) {
+        if (database === getDatabaseName(site)) continue;
+        const file = toPath(findFreeName(database, (name) => !existsSync(toPath(name))));
+        await this.dump(site, file, { ...options, database });
+      }
     });
   }
 
