@@ -77,12 +77,16 @@ export class ConnectHistoryService {
   deleteEventsForSite(siteId: string): void {
     this.#services.userData.remove(toRecordName(siteId));
     this.#forgetFailure(siteId);
+    this.#forgetNote(siteId);
   }
 
   #forgetFailure(siteId: string): void {
     this.#failures.delete(siteId);
     // From now on, the note is about a later transfer.
-    if (!this.#cutShort.delete(siteId)) return;
+    if (this.#cutShort.delete(siteId)) this.#forgetNote(siteId);
+  }
+
+  #forgetNote(siteId: string): void {
     try {
       this.#unfinished.forget(siteId);
     } catch {
