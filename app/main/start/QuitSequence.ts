@@ -43,7 +43,6 @@ const quietStatuses: SiteStatus[] = [
   "stalled",
   "starting",
   "stopping",
-  "wordpress_install_error",
 ];
 
 /** Returns the question to ask before quitting, or null if quitting does no harm. */

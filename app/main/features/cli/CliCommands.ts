@@ -34,7 +34,9 @@ export class CliCommands {
         await this.#change(site, async (status) => {
           if (status !== "running") await this.#services.siteProcessManager.start(site);
         });
-        this.#requireServers(site);
+        // A start ends well without them, since the window shows how they are downloaded. Scripts would take the site for ready.
+        const missing = findMissingServer(this.#services, site);
+        if (missing) throw new Error(`Site "${site.name}" can't run yet. ${missing.message}`);
         return { id: site.id, name: site.name, status: "starting", detour: this.#getDetour(site.id) };
       }
       case "stop": {
@@ -73,20 +75,18 @@ export class CliCommands {
   }
 
   async #startAll(): Promise<CliBulkResult[]> {
-    const { siteData, siteProcessManager } = this.#services;
-    const results = await this.#changeAll("started", startableStatuses, async (ids) => {
-      await siteProcessManager.startSites(ids);
-      for (const site of Object.values(siteData.getSites())) if (ids.includes(site.id)) this.#requireServers(site);
-    });
-    return results.map((result) =>
-      result.action === "started" ? { ...result, detour: this.#getDetour(result.id) } : result,
+    const results = await this.#changeAll("started", startableStatuses, (ids) =>
+      this.#services.siteProcessManager.startSites(ids),
     );
-  }
-
-  /** A start ends well without them, since the window shows how they are downloaded. Scripts would take the site for ready. */
-  #requireServers(site: Site): void {
-    const missing = findMissingServer(this.#services, site);
-    if (missing) throw new Error(`Site "${site.name}" can't run yet. ${missing.message}`);
+    const sites = this.#services.siteData.getSites();
+    return results.map((result) => {
+      const site = sites[result.id];
+      if (result.action !== "started" || !site) return result;
+      const isMissingServers = findMissingServer(this.#services, site) !== undefined;
+      return isMissingServers
+        ? { ...result, action: "skipped", status: "stalled" }
+        : { ...result, detour: this.#getDetour(site.id) };
+    });
   }
 
   /** The start may have given the site another port. */

@@ -129,10 +129,10 @@ test("of a program that fails, a client reads its reason and not its command lin
   host.change = async () => {};
   host.missingServices.push({ name: "php", version: "8.2.29", role: "php" });
   const error = `Site "Shop" can't run yet. PHP 8.2.29 is not available.`;
-  expect([await ask("start", ["Shop"]), await ask("start-all")]).toEqual([
-    { ok: false, error },
-    { ok: false, error },
-  ]);
+  expect(await ask("start", ["Shop"])).toEqual({ ok: false, error });
+  expect(await ask("start-all")).toMatchObject({
+    data: expect.arrayContaining([{ id: "site-1", name: "Shop", action: "skipped", status: "stalled" }]) as unknown,
+  });
 });
 
 test("usage events tell what ran and how it ended, but nothing that the user has typed", async () => {

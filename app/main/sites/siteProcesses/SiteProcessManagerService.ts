@@ -191,7 +191,10 @@ export class SiteProcessManagerService {
     const failures = await forEachSite(siteIds, (id) =>
       siteQueue.run(id, async () => {
         const site = findSite(siteData, id);
-        if (startableStatuses.includes(this.getSiteStatus(site))) await this.start(site);
+        const status = this.getSiteStatus(site);
+        // Without WordPress, a site may run all the same.
+        const isUp = status !== "stalled" && this.hasRunningProcess(site);
+        if (!isUp && startableStatuses.includes(status)) await this.start(site);
       }),
     );
     if (failures.length > 0) throw failures[0];
