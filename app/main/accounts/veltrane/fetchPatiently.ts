@@ -39,8 +39,9 @@ export async function fetchPatiently(
 /** The connection can also be lost in the middle of the body, so that is read here. */
 async function fetchWhole(url: string, init: RequestInit, timeoutMs: number): Promise<Response> {
   const response = await fetchWithTimeout(url, init, timeoutMs);
-  await response.clone().arrayBuffer();
+  const { byteLength } = await response.clone().arrayBuffer();
   // A platform under repair answers with a page, and so does the network of a hotel before people have signed in there.
-  if (response.ok && response.headers.get("content-type")?.startsWith("text/html")) throw new Error("A web page came.");
+  const isPage = byteLength > 0 && response.headers.get("content-type")?.startsWith("text/html");
+  if (response.ok && isPage) throw new Error("A web page came.");
   return response;
 }

@@ -4,7 +4,7 @@ import type { Site } from "../../../shared/models/Site.ts";
 import { holds, toRealPath } from "../registry/siteFolders.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 
-const contentFolders = ["", ...["", "uploads"].map((name) => join("wp-content", name))];
+const contentFolders = ["", "wp-content", join("wp-content", "uploads")];
 /** Developers often link to the plugin or theme that they work on. */
 const codeFolders = ["mu-plugins", "plugins", "themes"].map((name) => join("wp-content", name));
 

@@ -9,6 +9,8 @@ interface Pattern {
 }
 
 const isWindows = process.platform === "win32";
+/** As the first name in a path. */
+const isDrive = isWindows ? /^[a-z]:$/i : /(?!)/;
 const toSlashes = (path: string) => (isWindows ? path.replaceAll("\\", "/") : path);
 
 /** Gives what tells whether the site's backups leave the file or folder at a path out because of this ignore file. */
@@ -31,7 +33,7 @@ export function readIgnoredFiles(ignoreFile: string, siteFolder: string): (path:
 export function listIgnoredFiles(ignoreFile: string, siteFolder: string): string[] {
   return readPatterns(ignoreFile).map(({ isAbsolute, isNegated, names }) => {
     const start = isAbsolute ? "" : names[0] === "**" ? siteFolder : `${siteFolder}/**`;
-    const path = isAbsolute && isWindows ? names.join("/") : `${start}/${names.join("/")}`;
+    const path = isDrive.test(names[0] ?? "") ? names.join("/") : `${start}/${names.join("/")}`;
     return (isNegated ? "!" : "") + path.replaceAll("$", "$$$$");
   });
 }
@@ -52,7 +54,7 @@ function readPattern(line: string): Pattern {
   const isNegated = line.startsWith("!");
   const pattern = toSlashes(expandVariables(isNegated ? line.slice(1) : line));
   const names = pattern.split("/").filter((name) => name && name !== ".");
-  return { isNegated, isAbsolute: /^\//.test(pattern) || (isWindows && /^[a-z]:\//i.test(pattern)), names };
+  return { isNegated, isAbsolute: pattern.startsWith("/") || isDrive.test(names[0] ?? ""), names };
 }
 
 /** With a folder, it matches all that is in it. */
