@@ -32,11 +32,12 @@ export class CliCommands {
       case "start": {
         const site = this.resolveSite(argument);
         await this.#change(site, async (status) => {
-          if (status !== "running") await this.#services.siteProcessManager.start(site);
+          if (status === "running") return;
+          await this.#services.siteProcessManager.start(site);
+          // A start ends well without them, since the window shows how they are downloaded. Scripts would take the site for ready.
+          const missing = findMissingServer(this.#services, site);
+          if (missing) throw new Error(`Site "${site.name}" can't run yet. ${missing.message}`);
         });
-        // A start ends well without them, since the window shows how they are downloaded. Scripts would take the site for ready.
-        const missing = findMissingServer(this.#services, site);
-        if (missing) throw new Error(`Site "${site.name}" can't run yet. ${missing.message}`);
         return { id: site.id, name: site.name, status: "starting", detour: this.#getDetour(site.id) };
       }
       case "stop": {

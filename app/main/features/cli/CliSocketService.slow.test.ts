@@ -130,6 +130,8 @@ test("of a program that fails, a client reads its reason and not its command lin
   host.missingServices.push({ name: "php", version: "8.2.29", role: "php" });
   const error = `Site "Shop" can't run yet. PHP 8.2.29 is not available.`;
   expect(await ask("start", ["Shop"])).toEqual({ ok: false, error });
+  // Its servers have started before their packages went.
+  expect(await ask("start", ["Blog"])).toMatchObject({ ok: true });
   expect(await ask("start-all")).toMatchObject({
     data: expect.arrayContaining([{ id: "site-1", name: "Shop", action: "skipped", status: "stalled" }]) as unknown,
   });
