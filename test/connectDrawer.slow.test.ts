@@ -200,7 +200,9 @@ test("a push that waits for a site gives up when the site doesn't start", async 
   await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
   await rm(shop.path, { recursive: true });
   await pushButton().click();
+  await drawer().getByText("Jam & Rye, Production").waitFor();
   await start("Push");
+  await drawer().waitFor({ state: "detached" });
   // The main process is the one that waits.
   await page.reload();
   await page.getByText("did not start. Nothing has been transferred.").waitFor();
