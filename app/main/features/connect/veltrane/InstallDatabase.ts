@@ -6,11 +6,11 @@ import {
   createDatabaseCommand,
   type DatabaseTask,
   getTransferFile,
-  lostConnection,
   type Outcome,
   readOutcome,
   readTablePrefix,
 } from "./databaseCommands.ts";
+import { lostConnection } from "./describeFailure.ts";
 import type { VELBaseService } from "./VELBaseService.ts";
 
 export interface Replacement {

@@ -1,17 +1,12 @@
 import { existsSync } from "node:fs";
-import { chmod, mkdir, mkdtemp, readlink, rm, writeFile } from "node:fs/promises";
-import { hostname, tmpdir } from "node:os";
-import { join, posix } from "node:path";
+import { chmod, writeFile } from "node:fs/promises";
+import { hostname } from "node:os";
+import { join } from "node:path";
 import { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
-import { ORVELWP_LINKS } from "../../../../shared/constants/links.ts";
-import { MINIMUM_RSYNC_VERSION } from "../../../../shared/constants/rsyncVersion.ts";
-import { hasCode } from "../../../../shared/helpers/hasCode.ts";
-import { ResponseError } from "../../../../shared/hostingApi/errors.ts";
 import type { Logger } from "../../../../shared/logging.ts";
 import type { Site } from "../../../../shared/models/Site.ts";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
-import { describeReason } from "../../../../node/describeReason.ts";
 import { KeyedLock } from "../../../../node/KeyedLock.ts";
 import { osPath } from "../../../../node/osPath.ts";
 import type { AccountsFloor } from "../../../accounts/AccountsFloor.ts";
@@ -19,24 +14,24 @@ import { ResponseBodyError } from "../../../accounts/veltrane/ResponseBodyError.
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
 import type { VelTokens } from "../../../accounts/veltrane/VelOAuthService.ts";
 import { captureException } from "../../../platform/errorReporting/errorReportingClient.ts";
-import { isMinimumRsyncVersionRequirementMet, RsyncError } from "../../../platform/ssh/RsyncService.ts";
+import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { findSite } from "../../../sites/registry/findSite.ts";
 import type { SitesFloor } from "../../../sites/SitesFloor.ts";
-import { SiteTransfer, type TransferRequest, type TransferServices } from "../SiteTransfer.ts";
+import type { TransferServices } from "../SiteTransfer.ts";
 import { tellFailedTransfer } from "../tellTransferEnd.ts";
 import { manifestExcludePatterns } from "../manifests/manifestExcludedFiles.ts";
-import { lostConnection } from "./databaseCommands.ts";
+import { describeFailure } from "./describeFailure.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile } from "./fetchVELExcludes.ts";
-import { findInstall, type FoundInstall, type InstallArgs } from "./findInstall.ts";
+import type { InstallArgs } from "./findInstall.ts";
 import { getInstallHost } from "./installNames.ts";
-import { planTransfer, toPattern, type TransferStep } from "./planTransfer.ts";
+import { planTransfer } from "./planTransfer.ts";
 import {
   type ConnectFileModification,
-  decodeName,
-  findTransferredFile,
   itemizedFormat,
   parseItemizedRsyncOutput,
+  unreadableFilesCode,
 } from "./rsyncOutput.ts";
+import { type RsyncCommand, runRsync } from "./runRsync.ts";
 
 export type ConnectServices = Pick<
   AccountsFloor & SitesFloor,
@@ -61,11 +56,6 @@ interface Transfer {
   replacedFiles?: string | undefined;
 }
 
-interface RsyncCommand extends TransferStep {
-  source: string;
-  target: string;
-}
-
 interface SingleFiles {
   veltraneInstallName: string;
   /** Relative to the folders on both sides. */
@@ -75,14 +65,9 @@ interface SingleFiles {
 /** The longest title that all systems can give a key. */
 const longestKeyTitle = 60;
 
-/** With which rsync ends after it has transferred all but a few files. */
-const unreadableFilesCode = 23;
-/** With which it ends when a file can't be written. */
-const unwrittenFileCode = 11;
+const keyLock = new KeyedLock();
 
-const locks = new KeyedLock();
-
-/** What pushes to and pulls from Veltrane have in common: how its environments are reached. */
+/** Reaches the environments on Veltrane: their files by rsync, all else by SSH. */
 export class VELBaseService {
   readonly direction?: ConnectDirection;
   protected readonly services: ConnectServices;
@@ -116,18 +101,6 @@ export class VELBaseService {
   /** The public folder of an environment. */
   rsyncSshConnectionString(installName: string): string {
     return `orvel+rsync+${installName}@${getInstallHost(installName)}:/sites/${installName}/`;
-  }
-
-  /** Tells people that a push or pull has failed, and what that has left. */
-  errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
-    const eventId = captureException(error);
-    const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
-    this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
-    const direction = this.direction ?? ConnectDirection.PULL;
-    const reason = this.#isSignedOut(error)
-      ? "You are signed out of Veltrane. Please sign in again."
-      : describeFailure(error, direction);
-    tellFailedTransfer(this.services, { siteId: site.id, hostId: HostId.VEL, direction, reason, outcome });
   }
 
   /** The order of the arguments counts: of the rules about files, the first one that fits does. */
@@ -187,8 +160,21 @@ export class VELBaseService {
     ...transfer
   }: Transfer & { progress?: (text: string) => void }): Promise<void> {
     const { webRoot } = findSite(this.services.siteData, transfer.connectArgs.localSiteId).paths;
-    for (const step of await this.getRsyncCmdArgs(transfer)) await this.#runRsync(step, progress);
+    for (const step of await this.getRsyncCmdArgs(transfer)) await runRsync(this.services, step, progress);
     await this.ensureAlwaysPresentFiles(webRoot);
+  }
+
+  /** What a push or pull would change. Transfers nothing. */
+  async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
+    const [step] = await this.getRsyncCmdArgs({ ...options, dryRun: true });
+    if (!step) throw new Error("Couldn't generate rsync command args for listing modifications.");
+    const output = await runRsync(this.services, step).catch((error: unknown) => {
+      // One side can't read some files, for instance behind a link to a drive that isn't connected. The list does without them,
+      // and without deletions, which rsync leaves out then.
+      if (error instanceof RsyncError && error.code === unreadableFilesCode && error.output) return error.output;
+      throw error;
+    });
+    return parseItemizedRsyncOutput(output.split("\n"));
   }
 
   /** In these files, people can list what pushes and pulls leave alone. */
@@ -232,19 +218,6 @@ export class VELBaseService {
     });
   }
 
-  /** What a push or pull would change. Transfers nothing. */
-  async listModifications(options: Transfer & { includeIgnored?: boolean }): Promise<ConnectFileModification[]> {
-    const [step] = await this.getRsyncCmdArgs({ ...options, dryRun: true });
-    if (!step) throw new Error("Couldn't generate rsync command args for listing modifications.");
-    const output = await this.#runRsync(step).catch((error: unknown) => {
-      // One side can't read some files, for instance behind a link to a drive that isn't connected. The list does without them,
-      // and without deletions, which rsync leaves out then.
-      if (error instanceof RsyncError && error.code === unreadableFilesCode && error.output) return error.output;
-      throw error;
-    });
-    return parseItemizedRsyncOutput(output.split("\n"));
-  }
-
   /** Whether the user's account on the platform has this key. */
   async checkFingerprint(fingerprint: string): Promise<boolean> {
     const keys = await this.services.capi.listSshKeys();
@@ -254,7 +227,7 @@ export class VELBaseService {
   /** A key that the account doesn't know may have been made for another one, so it gets a new one. */
   async ensureSSHKey(): Promise<void> {
     const { capi, sshKey } = this.services;
-    await locks.run("SSH key", async () => {
+    await keyLock.run("SSH key", async () => {
       const fingerprint = await sshKey.getSSHKeyFingerprint();
       const isComplete = fingerprint && existsSync(SSHKeyService.privateKeyPath);
       if (isComplete && (await this.checkFingerprint(fingerprint))) return;
@@ -266,166 +239,17 @@ export class VELBaseService {
     });
   }
 
-  /** Answers whether the steps have worked, which give what people then read. If not, people have been told. */
-  protected async transfer(
-    connectArgs: ConnectArgs,
-    request: Pick<TransferRequest, "describeOutcome" | "status">,
-    steps: (transfer: SiteTransfer, install: FoundInstall) => Promise<string>,
-  ): Promise<boolean> {
-    const { capi, siteData } = this.services;
-    const { connection, isDezorOziz, localSiteId, requiresProvisioning } = connectArgs;
-    const site = findSite(siteData, localSiteId);
-    const transfer = new SiteTransfer(this.services, {
-      ...request,
-      site,
-      hostId: HostId.VEL,
-      direction: this.direction!,
-      connection,
-      isForNewSite: requiresProvisioning,
-      tellFailure: (error, outcome) => this.errorHandler(error, site, outcome),
-    });
-    return await transfer.run(async () => {
-      if (isDezorOziz && !(await isMinimumRsyncVersionRequirementMet())) return this.#tellOldRsync(site);
-      const install = await transfer.cancellation.unlessCancelled(findInstall(capi, connectArgs));
-      transfer.trackUsage(describeUsage(install));
-      const message = await steps(transfer, install);
-      const { environment, remoteSiteName } = install;
-      return {
-        message,
-        event: remoteSiteName === undefined ? undefined : { environment, remoteInstallName: remoteSiteName },
-      };
-    });
-  }
-
-  /** Lets the task change the site or the environment as soon as nobody else does. Until then, people can cancel. */
-  protected async takeTurn(
-    transfer: SiteTransfer,
-    { localSiteId, veltraneInstallName }: InstallArgs,
-    task: () => Promise<void>,
-  ): Promise<void> {
-    const { siteProgress, siteQueue } = this.services;
-    const { cancellation } = transfer;
-    siteProgress.show(localSiteId, "Ensuring SSH key");
-    await cancellation.unlessCancelled(this.ensureSSHKey());
-    // While it waits for another site's transfer, this site can still be stopped, or deleted.
-    const turn = this.useInstall(veltraneInstallName, () =>
-      siteQueue.run(localSiteId, async () => {
-        transfer.beginChange();
-        await task();
-      }),
-    );
-    await cancellation.unlessCancelled(turn);
-  }
-
-  /** Two transfers at once would use the same files on the environment, and the same database. */
-  protected async useInstall<Result>(name: string, task: () => Promise<Result>): Promise<Result> {
-    return await locks.run(`install ${name}`, task);
-  }
-
-  /** Shows the file that rsync has come to. */
-  protected createProgress(siteId: string, label: string): (text: string) => void {
-    return (text) => {
-      const file = findTransferredFile(text);
-      if (!file) return;
-      const progress = { progressText: file.name, truncateProgressText: true };
-      this.services.siteProgress.show(siteId, { label, stripes: true, ...progress });
-    };
-  }
-
-  /** Whether this is why the platform has refused something. Who signs out takes the key away too. */
-  #isSignedOut(error: unknown): boolean {
-    const isRefusal = error instanceof ResponseError || hasCode(error, "255");
-    return isRefusal && !this.services.userData.get<VelTokens>("velOAuth", {}).accessToken;
-  }
-
-  #tellOldRsync({ id }: Site): undefined {
-    this.services.sendIPCEvent("showSiteBanner", {
-      siteID: id,
-      id: "rsync-version-error",
-      variant: "error",
-      title: "Uh-oh! Your version of rsync is out of date.",
-      message: `Update rsync to at least ${MINIMUM_RSYNC_VERSION.version} to sync this site. `,
-      linkText: "Learn more",
-      linkHref: ORVELWP_LINKS.UPDATE_RSYNC,
-    });
-  }
-
-  async #runRsync(command: RsyncCommand, progress?: (text: string) => void): Promise<string> {
-    const { args, fileList, isDeletion, rules = "", source, target } = command;
-    const { rsync, ssh } = this.services;
-    await ssh.createKnownHostsFolder();
-    if (!fileList) {
-      const run = (excludes: string[]) => rsync.run({ args: [...excludes, ...args, source, target], progress });
-      return await run([]).catch(async (error: unknown) => {
-        if (!(error instanceof RsyncError && error.code === unreadableFilesCode)) throw error;
-        const links = await findPlatformLinks(error.deadLinks.map(decodeName));
-        if (links.length === 0) throw error;
-        return await run(links.map((link) => `--exclude=/${toPattern(posix.relative(source, link))}`));
-      });
-    }
-    // Nobody else may read the lists, or put other ones in their place.
-    const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
-    const [listPath, rulesPath, emptyFolder] = [join(folder, "files"), join(folder, "rules"), join(folder, "empty")];
-    try {
-      await writeFile(listPath, fileList);
-      await writeFile(rulesPath, rules);
-      await mkdir(emptyFolder);
-      const lists = [
-        `--files-from=${osPath.maybeConvertToCygwinPath(listPath, false)}`,
-        `--filter=merge ${osPath.maybeConvertToCygwinPath(rulesPath, false)}`,
-      ];
-      const ends = [isDeletion ? osPath.maybeConvertToCygwinPath(emptyFolder, true) : source, target];
-      return await rsync.run({ args: [...args, ...lists, ...ends], progress });
-    } finally {
-      await rm(folder, { recursive: true });
-    }
+  /** Tells people that a push or pull has failed, and what that has left. */
+  errorHandler(error: unknown, site: Pick<Site, "id">, outcome = ""): void {
+    const eventId = captureException(error);
+    const capiErrors = error instanceof ResponseBodyError ? error.responseJson : undefined;
+    this.logger.error("Error in Veltrane connect", { eventId, error, capiErrors });
+    const direction = this.direction ?? ConnectDirection.PULL;
+    const isSignedIn = Boolean(this.services.userData.get<VelTokens>("velOAuth", {}).accessToken);
+    const reason = describeFailure(error, { direction, isSignedIn });
+    tellFailedTransfer(this.services, { siteId: site.id, hostId: HostId.VEL, direction, reason, outcome });
   }
 }
-
-const describeUsage = ({ connection, files, isDezorOziz = false, ...install }: InstallArgs) => ({
-  host: "VEL",
-  changedFiles: files?.length ?? "unknown",
-  includeDatabase: install.includeSql,
-  isDezorOzizViewer: isDezorOziz,
-  remoteEnvironment: install.environment,
-  requiresProvisioning: install.requiresProvisioning ?? false,
-  capiId: connection?.accountId,
-  portalUserUuid: connection?.userId,
-  siteUuid: install.veltraneSiteId,
-  environmentUuid: install.veltraneInstallId,
-  environmentName: install.veltraneInstallName,
-});
 
 /** rsync splits its command line itself, and takes two quotation marks for one within the text. */
 const quoteForRsync = (text: string) => `'${text.replaceAll("'", "''")}'`;
-
-/** A pull has brought these. They lead somewhere on the platform only, so a push leaves them there as they are. */
-async function findPlatformLinks(deadLinks: string[]): Promise<string[]> {
-  const targets = await Promise.all(deadLinks.map((link) => readlink(link).catch(() => "")));
-  return deadLinks.filter((_, index) => targets[index]!.startsWith("/sites/"));
-}
-
-/** By the exit codes of rsync and SSH. */
-const failures: Record<string, string> = {
-  12: lostConnection,
-  255: lostConnection,
-};
-
-/** What the SSH client says when it could connect, but one side does not trust the other. */
-const refusals: [complaint: RegExp, reason: string][] = [
-  [
-    /Permission denied \([a-z]/,
-    "Veltrane does not let this computer in. If its key is new there, this may take some minutes: please try again.",
-  ],
-  [/Host key verification failed/, "The server that answers is not the one that Orvel knows as Veltrane's."],
-];
-
-function describeFailure(error: unknown, direction: ConnectDirection): string {
-  const [, refusal] = refusals.find(([complaint]) => complaint.test(String((error as Error).cause))) ?? [];
-  if (refusal) return refusal;
-  if (error instanceof RsyncError && error.code === unreadableFilesCode)
-    return `Some files could not be transferred${error.file ? `, such as "${decodeName(error.file)}"` : ""}.`;
-  if (error instanceof RsyncError && error.code === unwrittenFileCode)
-    return `A file could not be written. The disk ${direction === "push" ? "there" : "of this computer"} may be full.`;
-  return failures[String((error as { code?: unknown }).code)] ?? describeReason(error);
-}

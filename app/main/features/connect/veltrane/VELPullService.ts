@@ -14,7 +14,8 @@ import type { SiteTransfer } from "../SiteTransfer.ts";
 import { createDatabaseCommand, getTransferFile } from "./databaseCommands.ts";
 import type { InstallArgs } from "./findInstall.ts";
 import { databaseExported } from "./InstallDatabase.ts";
-import { type ConnectServices, VELBaseService } from "./VELBaseService.ts";
+import type { ConnectServices } from "./VELBaseService.ts";
+import { VELTransferService } from "./VELTransferService.ts";
 
 /** A dump on an environment, by its path below the public folder. */
 interface RemoteDump {
@@ -23,7 +24,7 @@ interface RemoteDump {
 }
 
 /** Brings the files and the database of an environment on Veltrane into a local site. */
-export class VELPullService extends VELBaseService {
+export class VELPullService extends VELTransferService {
   override readonly direction = "pull";
   /** What may still be there, by the ids of the sites. */
   readonly #unfinished: UnfinishedWork<RemoteDump>;

@@ -16,12 +16,12 @@ import type { InstallArgs } from "./findInstall.ts";
 import { InstallDatabase, type Replacement, ReplacementError } from "./InstallDatabase.ts";
 import { requireHost } from "./installNames.ts";
 import { PushRecord } from "./PushRecord.ts";
-import { VELBaseService } from "./VELBaseService.ts";
+import { VELTransferService } from "./VELTransferService.ts";
 
 const minuteMs = 60_000;
 
 /** Brings the files and the database of a local site to an environment on Veltrane. */
-export class VELPushService extends VELBaseService {
+export class VELPushService extends VELTransferService {
   /** After a shorter time, an environment needs no further backup before a push. */
   static readonly BACKUP_LIMIT_MS_PROD = 120 * minuteMs;
   static readonly BACKUP_LIMIT_MS_OTHER = 480 * minuteMs;

@@ -10,9 +10,6 @@ export type Outcome =
   /** Nothing has been replaced. */
   | "unchanged";
 
-/** What people read. */
-export const lostConnection = "There is no connection to Veltrane.";
-
 /**
  * Below the folder from which a dump is sent, and below the public folder of the environment. Each transfer has a file of its
  * own: others may push and pull at the same time.

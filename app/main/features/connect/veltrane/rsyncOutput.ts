@@ -13,6 +13,9 @@ export interface ConnectFileModification {
   instruction: "upload" | "download" | "create" | "delete" | "modify";
 }
 
+/** With which rsync ends after it has transferred all but a few files. */
+export const unreadableFilesCode = 23;
+
 /** Makes rsync write a line for each change, which `parseItemizedRsyncOutput` understands. */
 export const itemizedFormat = '{"type": "%i","path": "%n","size": %l,"mtime": "%M"}';
 
