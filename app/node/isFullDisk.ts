@@ -1,5 +1,6 @@
 /** As the system and the programs of sites say it. */
-const reasons = /ENOSPC|EDQUOT|[Nn]o space left on device|Out of disk space|\berror 28\b|\bThe table '.*' is full\b/;
+const reasons =
+  /ENOSPC|EDQUOT|[Nn]o space left on device|Out of disk space|\berr(or|no) 28\b|\bThe table '.*' is full\b/;
 
 /** Whether this is why something has failed, or its cause. */
 export function isFullDisk(error: unknown): boolean {

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { hasCode } from "../../../../shared/helpers/hasCode.ts";
 import type { Logger } from "../../../../shared/logging.ts";
+import { isFullDisk } from "../../../../node/isFullDisk.ts";
 import { requirePlainPrefix } from "../requirePlainPrefix.ts";
 import {
   createDatabaseCommand,
@@ -41,7 +42,14 @@ export async function databaseExported(command: Promise<string>): Promise<string
   if (readOutcome(output) === "broken") {
     throw new ReplacementError("An earlier push has left no working database there.", "broken");
   }
+  if (!output.includes("table_prefix=")) throw new Error(`Veltrane can't export its database: ${findReason(output)}`);
   return requirePlainPrefix(readTablePrefix(output));
+}
+
+/** Gives the last words of a command that has failed. Of a full disk, people would think that it is their own. */
+function findReason(output: string): string {
+  const reason = output.trim().split("\n").at(-1);
+  return !reason || isFullDisk(reason) ? "The disk there may be full." : reason;
 }
 
 /** Before each question how a replacement has ended: people may be taking their computer to another network. */
@@ -90,11 +98,10 @@ export class InstallDatabase {
       const args = addresses.flatMap((address) => [address.old, address.new, address.isPattern ? "--regex" : ""]);
       const output = await this.#run({ task: "replace", values: { size: dumpSizeBytes, prefix }, args });
       outcome = readOutcome(output);
-      const reason = output.trim().split("\n").at(-1);
       message =
         outcome === "unchanged"
           ? "The new database did not arrive whole. The disk there may be full, or somebody else may be pushing too."
-          : `Veltrane can't use the new database: ${reason}`;
+          : `Veltrane can't use the new database: ${findReason(output)}`;
       if (outcome !== "pushed") this.#logger.warn("A remote database was not replaced.", { outcome, output });
     } catch (error) {
       this.#logger.warn("The connection was lost while a remote database was being replaced.", { error });

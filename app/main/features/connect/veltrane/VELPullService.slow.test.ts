@@ -133,6 +133,23 @@ test("a pull waits for a push that is still replacing the database, and takes no
   expect(dumps).toEqual([database, database]);
 });
 
+test("of old files on the platform, only forgotten dumps go", async () => {
+  const { fixture, remotePath, site } = connected;
+  vi.spyOn(fixture.services.importSite, "connectVel").mockReturnValue({ run: async () => site } as never);
+  const kept = ["vendor/autoload.php", "vendor/composer/autoload_real.php", "autoload.php"];
+  const forgotten = ["autoload-5f.sql", ".autoload-5f.sql.x8Kd2a", "autoload.sql"];
+  const privateFolder = join(remotePath, "_velprivate");
+  for (const name of [...kept, ...forgotten]) fixture.write({ [join(privateFolder, name)]: "" });
+  const execute = pulls.sshExec.bind(pulls);
+  // As if two hours had passed.
+  vi.spyOn(pulls, "sshExec").mockImplementation((request) =>
+    execute({ ...request, command: request.command.replace("-cmin +120", "-cmin -120") }),
+  );
+  expect(await pullDatabase()).toBe(true);
+  expect([...kept, ...forgotten].filter((name) => existsSync(join(privateFolder, name)))).toEqual(kept);
+  for (const name of ["vendor", "autoload.php"]) rmSync(join(privateFolder, name), { recursive: true });
+});
+
 test("people read when the platform has no room for the dump", async () => {
   const { banners, outside, remotePath } = connected;
   await outside.hosting.gateway.fillDisk();
@@ -140,6 +157,17 @@ test("people read when the platform has no room for the dump", async () => {
   await outside.hosting.gateway.freeDisk();
   expect(banners).toMatchObject([{ message: expect.stringContaining("The disk there may be full.") as string }]);
   expect(readdirSync(join(remotePath, "_velprivate")).join()).not.toContain("autoload");
+});
+
+test("people read which view keeps the platform from making a dump", async () => {
+  const complaint = "mysqldump: View 'shop.sales' references invalid table(s)";
+  const execute = pulls.sshExec.bind(pulls);
+  vi.spyOn(pulls, "sshExec").mockImplementation((request) =>
+    execute({ ...request, command: `wp() { echo "${complaint}" >&2; return 2; }; ${request.command}` }),
+  );
+  expect(await pullDatabase()).toBe(false);
+  expect(connected.banners).toMatchObject([{ message: expect.stringContaining(complaint) as string }]);
+  expect(readdirSync(join(connected.remotePath, "_velprivate")).join()).not.toContain("running");
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -71,6 +71,8 @@ function expectNewDatabase(): void {
 test("the database of an environment is replaced, moves to its domain, and is kept in a file there", async () => {
   expect(await push()).toBe(true);
   expectNewDatabase();
+  // Meanwhile, nobody could install another WordPress.
+  expect(existsSync(`${connected.databasePath}.open`)).toBe(false);
   expect(connected.readRemote("_velprivate", "orvel-backup.sql").trimEnd()).toBe(old.database);
   expect(listPrivateFiles()).toEqual(["orvel-backup.sql", "orvel-push.pushed"]);
   expect(connected.fixture.news).toEqual(["shop pushing_v2", "shop running"]);
@@ -185,6 +187,31 @@ test("a push that fails takes nothing that the environment got during the upload
   expect(await push()).toBe(false);
   expect(connected.banners.at(-1)!.message).toContain("is not installed");
   expect(readEnvironment()).toEqual({ database, configuration });
+});
+
+test("a database that can't come back at once does a little later", async () => {
+  connected.useDump("-- No WordPress");
+  await getGateway().slowDown(0.3);
+  const pushed = push();
+  await replacementBegins();
+  // Not even the old database has room now.
+  await getGateway().fillDisk(-1e9);
+  await delay(2000);
+  expect(readEnvironment().database).toBe("");
+  await getGateway().freeDisk();
+  expect(await pushed).toBe(false);
+  expect(readEnvironment()).toEqual(old);
+  expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
+});
+
+test("a database comes back although one of its views belongs to another account", async () => {
+  const view = "/*!50013 DEFINER=`moved`@`%` SQL SECURITY DEFINER */\n/*!50001 VIEW `sales` AS SELECT 1 */";
+  writeFileSync(connected.databasePath, `${old.database}\n${view}\n`);
+  connected.useDump("-- No WordPress");
+  expect(await push()).toBe(false);
+  expect(connected.banners.at(-1)!.message).toContain("The database there is as it was before.");
+  const ownView = view.replace("DEFINER=`moved`@`%`", "");
+  expect(readEnvironment().database).toBe(`${old.database}\n${ownView}`);
 });
 
 test("pushes from two computers at once take neither the dump nor the backup of each other", async () => {

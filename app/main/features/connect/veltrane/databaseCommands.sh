@@ -35,10 +35,29 @@ hold() {
   holder=$!
 }
 
+# Views and triggers may belong to another account, for example since the host has moved the site. Nobody can create them for
+# others, so they become our own. If the file can't be read to its end, the last words make `mysql` fail.
+read_backup() { LC_ALL=C sed '/^\/\*!50/s/DEFINER=`[^`]*`@`[^`]*`//' "$backup" || echo "The rest is missing."; }
+
+# Takes the prefix of the tables. As long as WordPress finds none of its own, its installer lets everybody in. This one makes
+# room for that of the dump.
+close_installer() { mysql "wp_$install" -e "CREATE TABLE \`${1}links\` (link_id INT PRIMARY KEY)"; }
+
 put_back() {
   if [ -f "$old_configuration" ]; then mv -f "$old_configuration" "$configuration"; fi
-  run_wp db reset --yes && mysql "wp_$install" < "$backup" || return
+  run_wp db reset --yes || return
+  close_installer "$old_prefix"
+  read_backup | mysql "wp_$install" || return
   if [ "$(wp config get table_prefix)" != "$old_prefix" ]; then run_wp config set table_prefix "$old_prefix"; fi
+}
+
+# The database server may have ended, for example for want of memory, and needs a moment to start again.
+put_back_patiently() {
+  for pause in 0 3 10 30 60; do
+    sleep "$pause"
+    if put_back; then return; fi
+  done
+  return 1
 }
 
 finish() {
@@ -89,14 +108,14 @@ claim() {
   return 1
 }
 
-# Also tells the prefix of the tables, and removes dumps for which nobody has come back in two hours.
+# Also removes dumps for which nobody has come back in two hours. Writes the prefix of the tables, or why there is no dump: a
+# view whose table has gone is enough.
 export_database() {
   claim || exit
-  find "$private" -name '*autoload*' -cmin +120 -exec rm -f {} +
-  run_wp db export "$@" --no-tablespaces=true && echo "table_prefix=$(wp config get table_prefix)"
-  code=$?
+  find "$private" -name '*autoload*.sql*' -cmin +120 -exec rm -f {} +
+  if reason=$(run_wp db export "$@" --no-tablespaces=true 2>&1); then echo "table_prefix=$(wp config get table_prefix)"
+  else echo "$reason"; fi
   rm -f "$note"
-  exit "$code"
 }
 
 prepare_replacement() {
@@ -112,9 +131,10 @@ prepare_replacement() {
 
 use_dump() {
   run_wp db reset --yes || return
-  mysql "wp_$install" < "$dump" || return
-  # First, because WP-CLI finds no WordPress in tables with another prefix.
+  # First, because neither WordPress nor WP-CLI knows tables with another prefix.
   if [ "${prefix:-$old_prefix}" != "$old_prefix" ]; then run_wp config set table_prefix "$prefix" || return; fi
+  close_installer "${prefix:-$old_prefix}"
+  mysql "wp_$install" < "$dump" || return
   while [ $# -gt 0 ]; do
     run_wp search-replace "$1" "$2" ${3:+"$3"} --skip-columns=guid --precise --all-tables || return
     shift 3
@@ -141,7 +161,7 @@ replace() {
   if reason=$(prepare_replacement 2>&1); then
     if reason=$(use_dump "$@" 2>&1); then finish pushed; echo outcome=pushed
     # The dump makes room for the old database.
-    elif rm -f "$dump"; put_back > /dev/null 2>&1; then finish restored; echo outcome=restored
+    elif rm -f "$dump"; put_back_patiently > /dev/null 2>&1; then finish restored; echo outcome=restored
     else echo outcome=broken; fi
   else rm -f "$note" "$old_configuration"; fi
   echo "$reason"
