@@ -6,6 +6,10 @@ interface HostingErrors {
 
 /** Creating a remote site. */
 export const CAPI_SITE_ERRORS: HostingErrors = {
+  // Nobody has answered.
+  0: {
+    default: "Veltrane gave no answer. It may have created the site all the same, without content.",
+  },
   400: {
     blank: "Please enter a site name",
     taken: "Site name in use on Veltrane",

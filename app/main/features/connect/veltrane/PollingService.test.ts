@@ -181,3 +181,12 @@ test("people learn that a full disk of their own has kept a site from being crea
   await expect(new PollingService(services).createAndPush(request)).rejects.toThrow("No space left.");
   expect(listEvents("showSiteBanner")).toMatchObject([[{ message: "No space left. Nothing has been pushed." }]]);
 });
+
+test("people learn that a new site may be there although its platform gave no answer", async () => {
+  const capi = { createSite: async () => ({ error: { response: {}, status: 0, statusText: "" } }) };
+  const request = { ...newSite, localSiteId: "local", connection: { hostId: "vel" } } as const;
+  await new PollingService({ ...services, capi } as never).createAndPush(request);
+  expect(listEvents("showSiteBanner")).toMatchObject([
+    [{ message: expect.stringMatching(/may have created the site.* Nothing has been pushed\.$/) as string }],
+  ]);
+});

@@ -2,6 +2,7 @@ import { describeReason } from "../../../../node/describeReason.ts";
 import { PollingTimer } from "../../../../node/PollingTimer.ts";
 import { FetchError } from "../../../../shared/hostingApi/errors.ts";
 import type { HostingRecord } from "../../../../shared/hostingApi/records.ts";
+import { CAPI_SITE_ERRORS } from "../../../../shared/constants/hostingErrors.ts";
 import { HostId } from "../../../../shared/constants/siteRecords.ts";
 import type { AwaitedInstall, CreatedInstall, NewInstallRequest } from "../../../../shared/ipc/hostingMessages.ts";
 import type { Logger } from "../../../../shared/logging.ts";
@@ -38,7 +39,7 @@ const longWaitMs = 2 * 60_000;
 const intervalMs = 10_000;
 const limitMs = 60 * 60_000;
 
-/** Creates installs on Veltrane, waits until they are ready, and pushes local sites to them. */
+/** Creates installs on Veltrane, waits until they are ready (hence its name), and pushes local sites to them. */
 export class PollingService {
   readonly #services: Collaborators;
   readonly #logger: Logger;
@@ -72,7 +73,11 @@ export class PollingService {
         const target = { remoteSiteId: newRemoteSite.id, remoteSiteEnv: newRemoteInstall.environment };
         siteData.updateSite(localSiteId, { hostConnections: [{ ...connection, ...target }] });
         this.pollInstall(newRemoteInstall, intervalMs);
-      } else tellFailedTransfer(this.#services, { ...failure, reason: "The new site could not be created.", outcome });
+      } else {
+        const mayExist = "error" in newRemoteSite && newRemoteSite.error.status === 0;
+        const reason = mayExist ? CAPI_SITE_ERRORS[0]!.default : "The new site could not be created.";
+        tellFailedTransfer(this.#services, { ...failure, reason, outcome });
+      }
       return created;
     } catch (error) {
       // The disk of this computer may be full.

@@ -25,7 +25,7 @@ test("names are checked before the platform sees them", () => {
 test.each([
   [CAPI_INSTALL_ERRORS, 400, [{ code: "invalid" }, { code: "weird" }], { invalid: "Invalid environment name" }],
   [CAPI_INSTALL_ERRORS, 429, undefined, { default: CAPI_INSTALL_ERRORS[429]!.default }],
-  [CAPI_SITE_ERRORS, 0, undefined, { default: "Error creating site name" }],
+  [CAPI_SITE_ERRORS, 500, undefined, { default: "Error creating site name" }],
 ])("a refusal is told once and in plain words", (table, status, errors, expected) => {
   expect(parseCapiErrors(table, status, errors)).toEqual(expected);
 });
