@@ -87,7 +87,8 @@ export class OlderHosting extends StandIn {
       // The address is signed for a request without a type.
       if (request.headers["content-type"]) return { status: 403, body: "SignatureDoesNotMatch" };
       await pipeline(request.content, createWriteStream(archivePath));
-      return {};
+      // Storage servers call also an empty answer a page.
+      return { headers: { "content-type": "text/html; charset=UTF-8" } };
     },
   };
 

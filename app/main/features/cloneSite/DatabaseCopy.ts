@@ -83,9 +83,9 @@ export class DatabaseCopy {
 
   async #giveDump(): Promise<void> {
     const { importSQLFile } = this.#services;
-    const through = moveHosts([this.#source.host], this.#copy.host, { isStrict: true });
+    const through = moveHosts([this.#source.host], this.#copy.host);
     await importSQLFile(this.#copy, this.#dump, { asRoot: true, through }).catch((error: unknown) => {
-      // A column may be too short for the new addresses. WP-CLI leaves those in it as they are.
+      // Those that begin alike may now be the same for an index that takes only their beginning. WP-CLI leaves them as they are.
       logger.warn("The addresses of a copy did not move on the way.", { siteId: this.#copy.id, error });
       return importSQLFile(this.#copy, this.#dump, { asRoot: true });
     });

@@ -45,3 +45,19 @@ test.each([
   );
   expect(await text(pieces.pipe(moveHosts(["localhost:10005", newHost], newHost)))).toBe(write(newHost));
 });
+
+test.each([
+  ["varchar(30)", 10],
+  ["tinytext", 117],
+])("an address stays as it is if the new one would be cut off in its column, a %s", async (type, room) => {
+  const write = (...hosts: string[]) => {
+    const [fitting, longer, elsewhere] = hosts.map(
+      (host, index) => `'http://${host}/\\'${"ö".repeat(index === 0 ? room : room + 1)}'`,
+    );
+    const definition = `CREATE TABLE \`visits\` (\n  \`url\` ${type},\n  \`page\` longtext\n);`;
+    return `${definition}\nINSERT INTO \`visits\` VALUES (${fitting},''),\n(${longer},${elsewhere});\n`;
+  };
+  const dump = Readable.from([Buffer.from(write("a.test", "a.test", "a.test"))]);
+  const moved = await text(dump.pipe(moveHosts(["a.test"], "bakery.test")));
+  expect(moved).toBe(write("bakery.test", "a.test", "bakery.test"));
+});

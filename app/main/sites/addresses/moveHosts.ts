@@ -8,25 +8,33 @@ type Change = (text: string) => string;
  */
 const serializedPiece = /[aO]:\d+:(?:\\"[^"]*":\d+:)?\{|\}|N;|[bidrR]:[^;{}"]*;|E:\d+:\\"[^"]*";|s:(\d+):\\"/y;
 
-/** By which a dump sets what its server does with values that don't fit. */
-const modeStart = "/*!40101 SET @OLD_SQL_MODE=@@SQL_MODE, SQL_MODE='";
+/** With the type of a column, and perhaps its size. */
+const columnStart = /^ {2}`(?:[^`]|``)+` (\w+)(?:\((\d+)\))?/;
 
-interface MoveOptions {
-  /** Lets the server refuse addresses that have become too long for their column. By default it cuts them off. */
-  isStrict?: boolean;
-}
+/** In bytes, of types for which a dump names no size. That of others is in characters. */
+const textSizes: Record<string, number> = { tinytext: 255, text: 65_535, mediumtext: 16_777_215 };
 
 /**
  * Gives the new host to all addresses in a dump that have one of the others. Of hosts that begin alike, the longest has to
- * come first.
+ * come first. Texts that would get too long for their column stay as they are, since servers would cut them off.
  */
-export function moveHosts(hosts: string[], newHost: string, { isStrict = false }: MoveOptions = {}): Transform {
+export function moveHosts(hosts: string[], newHost: string): Transform {
   const oldHosts = hosts.filter((host) => host !== newHost);
   // The texts of page builders have a backslash before each slash.
   const pattern = new RegExp(String.raw`(?<=//|\\\\/\\\\/)(?:${hosts.map(createPattern).join("|")})`, "g");
-  const changeValue: Change = (value) => changeSerialized(value, (text) => text.replace(pattern, newHost));
+  /** Of the table whose rows follow. */
+  let columns: { type: string; size: number }[] = [];
+  const changeValue = (value: string, index: number) => {
+    const changed = changeSerialized(value, (text) => text.replace(pattern, newHost));
+    const column = columns[index];
+    return !column || changed.length <= column.size || measureText(changed, column.type) <= column.size
+      ? changed
+      : value;
+  };
   return changeLines((line) => {
-    if (isStrict && line.startsWith(modeStart)) return line.replace(modeStart, `${modeStart}STRICT_ALL_TABLES,`);
+    if (line.startsWith("CREATE TABLE")) columns = [];
+    const [, type, size] = columnStart.exec(line) ?? [];
+    if (type) columns.push({ type, size: textSizes[type] ?? Number(size ?? Infinity) });
     const hasAddress = /^INSERT INTO|^\(/.test(line) && oldHosts.some((host) => line.includes(host));
     return hasAddress ? changeRows(line, changeValue) : line;
   });
@@ -52,17 +60,21 @@ function changeLines(change: Change): Transform {
 }
 
 /** The values stay as the dump writes them, since neither hosts nor numbers need a backslash. */
-function changeRows(line: string, change: Change): string {
+function changeRows(line: string, change: (value: string, column: number) => string): string {
   let changed = "";
   let start = 0;
+  let column = 0;
   let isValue = false;
   // The names of the table and its columns may come first. MariaDB begins a line for each row.
   const firstRow = line.startsWith("(") ? 0 : line.indexOf(" VALUES (");
   if (firstRow < 0) return line;
   for (let position = firstRow; position < line.length; position += measure(line, position)) {
-    if (line[position] !== "'") continue;
+    const character = line[position];
+    if (!isValue && character === "(") column = 0;
+    if (!isValue && character === ",") column++;
+    if (character !== "'") continue;
     const part = line.slice(start, position);
-    changed += `${isValue ? change(part) : part}'`;
+    changed += `${isValue ? change(part, column) : part}'`;
     start = position + 1;
     isValue = !isValue;
   }
@@ -93,6 +105,13 @@ function changeSerialized(value: string, change: Change): string {
     position += 3;
   }
   return changed;
+}
+
+/** As its column does. */
+function measureText(value: string, type: string): number {
+  const bytes = value.replace(/\\./gs, " ");
+  // All but the first byte of a character are in this range.
+  return (type in textSizes ? bytes : bytes.replace(/[\x80-\xBF]/g, "")).length;
 }
 
 /** How long the dump writes the character at this position. */

@@ -165,6 +165,15 @@ test.each<[string, () => unknown, string]>([
   ],
   ["an upload without an answer of its own", () => misbehave(upload, 204), `HTTP 204 No Content. ${untouched}`],
   [
+    "a web page in place of an answer",
+    () =>
+      pair.outside.olderHosting.misbehave(upload, {
+        headers: { "content-type": "text/html" },
+        body: "<h1>Sign in</h1>",
+      }),
+    `A web page came in place of Tarnwell's answer. ${untouched}`,
+  ],
+  [
     "a sign-out in the middle",
     () => pair.signOutSoon(),
     `You are signed out of Tarnwell. Please sign in again. ${untouched}`,

@@ -144,13 +144,14 @@ export class TarnwellPushService {
       const publicFolder = site.paths.webRoot;
       const job: UploadJob = { url, publicFolder, syncInstructions, dump, siteId: site.id, message };
       const send = () => runWorker<UploadResult>(workerPath, job, {}, signal);
-      const { status, statusMessage } = await siteProgress.during(
+      const { status, statusMessage, isWebPage } = await siteProgress.during(
         site.id,
         "pushing_v2",
         { ...message, stripes: true },
         send,
       );
       if (status > lastAcceptedStatus) throw new ConnectUploadError(status, statusMessage);
+      if (isWebPage) throw new Error("A web page came in place of Tarnwell's answer.");
     });
   }
 

@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { request as requestOpenly, type IncomingMessage } from "node:http";
 import { request as requestSecurely } from "node:https";
+import { buffer } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import { createGzip } from "node:zlib";
 import { create } from "tar";
@@ -25,6 +26,8 @@ export interface UploadJob {
 export interface UploadResult {
   status: number;
   statusMessage: string;
+  /** Then somebody else has answered, such as the network of a hotel before people have signed in there. */
+  isWebPage: boolean;
 }
 
 const pieceSize = 256 * 1024;
@@ -48,10 +51,14 @@ startWorker<UploadJob>("uploadArchiveWorker", async (job, logger) => {
   );
   try {
     const [response] = await answered;
-    const { statusCode = 0, statusMessage = "" } = response.resume();
+    const { headers, statusCode = 0, statusMessage = "" } = response;
+    const isAccepted = statusCode < 300;
+    const { length } = isAccepted ? await buffer(response) : { length: 0 };
+    // The platform has nothing to say, but may call that a page.
+    const isWebPage = length > 0 && (headers["content-type"] ?? "").startsWith("text/html");
     // The platform may refuse the archive before it has all of it. But what it accepts has to be whole.
-    if (statusCode < 300) await sending;
-    return { status: statusCode, statusMessage } satisfies UploadResult;
+    if (isAccepted && !isWebPage) await sending;
+    return { status: statusCode, statusMessage, isWebPage } satisfies UploadResult;
   } catch (error) {
     // If the archive can't be made, the request only tells that it has ended.
     throw (await failure) ?? error;
