@@ -263,22 +263,27 @@ function orvel_is_for_members() {
 
 /**
  * Whether the visitor is another person. Containers and tools often come as root or as an account of the system, and pass.
- * The router names the port of its visitor. Who does so in its place comes by a port of their own, which counts too.
+ * The router names the connection of its visitor. Who does so in its place comes by one of their own, which counts too.
  */
 function orvel_is_somebody_else() {
 	// Only Linux has this list.
 	if ( ! is_readable( '/proc/net/tcp' ) ) {
 		return false;
 	}
-	$ports = array( $_SERVER['REMOTE_PORT'] );
-	if ( isset( $_SERVER['HTTP_ORVEL_VISITOR_PORT'] ) ) {
-		$ports[] = $_SERVER['HTTP_ORVEL_VISITOR_PORT'];
+	$connection = "{$_SERVER['REMOTE_ADDR']} {$_SERVER['REMOTE_PORT']}";
+	// Apache gives the port that the visitor has written, which can be any.
+	if ( isset( $_SERVER['SERVER_ADDR'], $_SERVER['SERVER_SOFTWARE'] ) && 0 === strpos( $_SERVER['SERVER_SOFTWARE'], 'nginx' ) ) {
+		$connection .= " {$_SERVER['SERVER_ADDR']} {$_SERVER['SERVER_PORT']}";
+	}
+	$connections = array( $connection );
+	if ( isset( $_SERVER['HTTP_ORVEL_VISITOR'] ) ) {
+		$connections[] = $_SERVER['HTTP_ORVEL_VISITOR'];
 	}
 	$sockets = file_get_contents( '/proc/net/tcp' ) . @file_get_contents( '/proc/net/tcp6' );
 	$owner   = fileowner( php_ini_loaded_file() );
-	foreach ( $ports as $port ) {
-		// From this port to one of this machine. Closed connections have the inode 0 and no owner, so nobody may use them.
-		$pattern = sprintf( '/^ *\d+: \w+:%04X \w+(?:7F|01000000):\w+ \w+ \S+ \S+ \S+ +(\d+) +\d+ +[1-9]/m', (int) $port );
+	foreach ( $connections as $connection ) {
+		// Closed connections have the inode 0 and no owner, so nobody may use them.
+		$pattern = '/^ *\d+: ' . orvel_describe_connection( $connection ) . ' \w+ \S+ \S+ \S+ +(\d+) +\d+ +[1-9]/m';
 		if ( ! preg_match_all( $pattern, $sockets, $found ) ) {
 			return true;
 		}
@@ -289,6 +294,19 @@ function orvel_is_somebody_else() {
 		}
 	}
 	return false;
+}
+
+/**
+ * Takes the address and port of both ends, and gives a pattern for them as the system lists them. The port of one end is not
+ * enough: others can have the same one for another address of this machine. IPv4 may be a part of IPv6.
+ */
+function orvel_describe_connection( $connection ) {
+	$ends = array();
+	foreach ( array_chunk( array_pad( explode( ' ', $connection ), 4, '' ), 2 ) as list( $address, $port ) ) {
+		$words  = unpack( 'L*', (string) @inet_pton( $address ) );
+		$ends[] = '\w*' . vsprintf( str_repeat( '%08X', count( $words ) ), $words ) . ':' . ( $port ? sprintf( '%04X', $port ) : '\w+' );
+	}
+	return implode( ' ', $ends );
 }
 
 /**

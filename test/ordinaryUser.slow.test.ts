@@ -1,5 +1,7 @@
 import { execFile } from "node:child_process";
 import { randomInt } from "node:crypto";
+import { once } from "node:events";
+import { connect } from "node:net";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
@@ -153,6 +155,18 @@ describe.runIf(launcher)("whoever has refused the prompts", () => {
     for (const path of ["/wp-login.php", "/wp-admin/", "/xmlrpc.php"]) expect(await visit(path)).toBe("403");
     // Of the administrator, whose browser sends it to every port of the domain.
     expect(await visit("/", "wordpress_logged_in_0=ann")).toBe("403");
+  });
+
+  test("who has a port of the user's, but for another address of this machine, can't sign in", async () => {
+    const { httpPort } = await findSite(orvel, "shop");
+    const own = connect(httpPort, "127.0.0.1");
+    await once(own, "connect");
+    const signIn = async (address: string) => {
+      const visitor = { "orvel-visitor": `127.0.0.1 ${own.localPort} ${address} ${httpPort}` };
+      return (await openAt(httpPort, `http://localhost:${httpPort}/wp-login.php`, undefined, visitor)).status;
+    };
+    expect([await signIn("127.0.0.1"), await signIn("192.0.2.7")]).toEqual([200, 403]);
+    own.destroy();
   });
 
   test("a network and its sites open at its own port too", { timeout: 120_000 }, async () => {

@@ -2,7 +2,9 @@ import { execFileSync } from "node:child_process";
 import { closeSync, existsSync, openSync, readFileSync, readSync } from "node:fs";
 
 interface Connection {
+  localAddress?: string | undefined;
   localPort?: number | undefined;
+  remoteAddress?: string | undefined;
   remotePort?: number | undefined;
 }
 
@@ -78,8 +80,8 @@ function findServerOwner(protocol: string, port: number): number | undefined {
 const formatPort = (port: number): string => `:${port.toString(16).toUpperCase().padStart(4, "0")}`;
 
 export function findOwner(connection: Connection, platform: NodeJS.Platform, run = runProgram): boolean {
+  if (platform === "linux") return isOwnOnLinux(connection);
   const { localPort = 0, remotePort = 0 } = connection;
-  if (platform === "linux") return isOwnOnLinux(localPort, remotePort);
   if (platform === "darwin") {
     // The other end of the connection belongs to this process.
     const selection = ["-a", "-u", String(process.getuid?.()), "-p", `^${process.pid}`, `-iTCP:${remotePort}`];
@@ -89,15 +91,22 @@ export function findOwner(connection: Connection, platform: NodeJS.Platform, run
 }
 
 /** Root counts as this user too, since it can read everything anyway. */
-function isOwnOnLinux(serverPort: number, clientPort: number): boolean {
-  // Comparing only the ports is safe: if another connection uses the same ports on other addresses, we refuse at worst.
-  const [server, client] = [serverPort, clientPort].map(formatPort);
+function isOwnOnLinux({ localAddress, localPort, remoteAddress, remotePort }: Connection): boolean {
+  // The ports are not enough: from another address, others can use the same ones as this user. Who has closed the connection by
+  // now is in no list, and would pass for this user.
+  const [server, client] = [formatEnd(localAddress, localPort), formatEnd(remoteAddress, remotePort)];
   const owners = ["tcp", "tcp6"].flatMap(readSockets).flatMap((line) => {
     const [, local, remote, , , , , owner, , inode] = line.trim().split(/\s+/);
     // Many kernels list closed sockets as owned by root, whoever owned them. Their inode is 0.
-    return local?.endsWith(client!) && remote?.endsWith(server!) && inode !== "0" ? Number(owner) : [];
+    return local?.endsWith(client) && remote?.endsWith(server) && inode !== "0" ? Number(owner) : [];
   });
   return owners.length > 0 && owners.every((owner) => owner === 0 || owner === process.getuid!());
+}
+
+/** Our servers that ask this have an IPv4 address. Clients may list theirs as a part of IPv6. */
+function formatEnd(address = "", port = 0): string {
+  const bytes = address.split(".").map((part) => Number(part).toString(16).toUpperCase().padStart(2, "0"));
+  return bytes.toReversed().join("") + formatPort(port);
 }
 
 function readSockets(protocol: string): string[] {
