@@ -25,6 +25,6 @@ export async function reachDatabase({ userDataPath }: Orvel, record: SiteJSON) {
   return {
     service,
     query: (statement: string) => siteDatabase.runQuery(site, statement),
-    importFile: (sqlFile: string) => importSQLFile(site, sqlFile),
+    importFile: (sqlFile: string, asRoot = false) => importSQLFile(site, sqlFile, { asRoot }),
   };
 }

@@ -132,6 +132,22 @@ test("views, triggers and routines of another server come in, and go on working 
   await database.query("DROP VIEW rolls; DROP FUNCTION bakers");
 });
 
+test("triggers keep their comments, and nothing runs that stands in their texts", async () => {
+  const dump = (trigger: string) => `-- MariaDB dump 10.19\nDELIMITER ;;
+    /*!50003 CREATE*/ /*!50003 TRIGGER bake BEFORE INSERT ON breads FOR EACH ROW ${trigger}
+    */;;\nDELIMITER ;\n-- Dump completed`;
+  const trigger = "SET NEW.id = 7 /* for luck */";
+  await importDump(dump(trigger));
+  expect(await database.query("SELECT ACTION_STATEMENT FROM information_schema.TRIGGERS")).toBe(trigger);
+  await database.query("DROP TRIGGER bake");
+
+  // As `root` this would work.
+  const file = join(orvel.home, "copy.sql");
+  await writeFile(file, dump("SET @a = 1 /* b */, @c = '*/ */ ;;\nCREATE DATABASE eve ;;\n/*'"));
+  await expect(database.importFile(file, true)).rejects.toThrow("ERROR 1064");
+  expect(await database.query("SHOW DATABASES LIKE 'eve'")).toBe("");
+});
+
 test.each([
   "\\! touch FILE",
   "system touch FILE",

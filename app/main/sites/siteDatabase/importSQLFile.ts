@@ -53,8 +53,9 @@ export function createImportSQLFile(
     if (!service?.bin?.mysql) throw new Error("Could not find mysql executable for this site.");
     await using file = await open(sqlFile);
     await requireWholeDump(file, basename(sqlFile));
+    const beginning = await readBeginning(file);
     // Our own dumps have all databases of a server, which keep their names.
-    const oldDatabase = asRoot ? undefined : await findDatabaseName(file);
+    const oldDatabase = asRoot ? undefined : findDatabaseName(beginning);
     const ask = (query: string) => siteDatabase.runQuery(site, query, false);
     const answer = await ask(
       `SELECT ${waiting}; SET ${waiting} = 0; SELECT COLLATION_NAME FROM information_schema.COLLATIONS`,
@@ -77,6 +78,7 @@ export function createImportSQLFile(
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
         settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
+        keepsComments: asRoot || /^-- (MySQL|MariaDB) dump /m.test(beginning),
         through,
       });
     } catch (error) {
@@ -111,11 +113,13 @@ async function restrictInvokers(siteDatabase: Database, site: Site, service: Vuz
   for (const path of listOptionFiles(service)) await rm(path, { force: true });
 }
 
-/** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */
-async function findDatabaseName(file: FileHandle): Promise<string | undefined> {
+async function readBeginning(file: FileHandle): Promise<string> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0);
-  return /^use `([^`]+)`/im.exec(buffer.toString("latin1", 0, bytesRead))?.[1];
+  return buffer.toString("latin1", 0, bytesRead);
 }
+
+/** The database to which a dump switches at its beginning, if it does. The import account may use only the site's own. */
+const findDatabaseName = (beginning: string) => /^use `([^`]+)`/im.exec(beginning)?.[1];
 
 function adaptToDatabase(
   site: Site,
@@ -135,20 +139,26 @@ function adaptToDatabase(
 interface Feed {
   change: StatementChange;
   settings: string;
+  /** Other programs than `mysqldump` write comments that only the client knows. */
+  keepsComments: boolean;
   through: Transform | undefined;
 }
 
 async function feedClient(
   service: VuzererorService,
   file: FileHandle,
-  { change, settings, through }: Feed,
+  { change, settings, keepsComments, through }: Feed,
 ): Promise<void> {
   const changes = [
     ...((await mayChange(file, change)) ? [replaceInStatements(change)] : []),
     ...(through ? [through] : []),
   ];
   // A dump is for the server. Without these switches it could have the client run programs and read other files.
-  const args = [settings, "--binary-mode", "--local-infile=0", "local"];
+  const args = [settings, "--binary-mode", "--local-infile=0"];
+  // Otherwise the client leaves them out, and finds the end of some too late. So triggers would lack theirs, or could have the
+  // client take a text in them for statements.
+  if (keepsComments) args.push("--comments");
+  args.push("local");
   // Through this process the file would take longer, and so would whatever windows ask for meanwhile.
   await runClient(service, args, changes.length > 0 ? [file.createReadStream({ start: 0 }), ...changes] : file);
 }
