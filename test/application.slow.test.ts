@@ -1,6 +1,5 @@
 import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { replaceFile } from "../app/node/files/replaceFile.ts";
@@ -167,10 +166,9 @@ test.each(["SIGTERM", "SIGHUP"] as const)("%s ends the application in peace, wit
   await using orvel = await Orvel.start();
   const page = await openPage(orvel);
   await pretendRunningSite(orvel, page);
-  orvel.process.kill(signal);
-  // Who signals a whole process group reaches the application a second time, through its parent.
-  await delay(50);
-  orvel.process.kill(signal);
+  // Who signals a whole process group reaches the application several times at once, also through its parents.
+  const endMs = performance.now() + 50;
+  while (performance.now() < endMs) orvel.process.kill(signal);
   expect(await orvel.ended()).toBe(0);
   expect(await orvel.acts()).toEqual([]);
 });

@@ -112,17 +112,22 @@ export class Application implements ShellApp {
   }
 
   async #start(): Promise<void> {
-    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => this.#quitAt(signal));
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) this.#quitAt(signal);
     this.#collaborators.instance.startBrowser();
     await this.#collaborators.server.listen();
   }
 
   /** A second signal ends the process immediately, unless it is only the echo of the first one. */
   #quitAt(signal: NodeJS.Signals): void {
-    const ignore = () => {};
-    process.on(signal, ignore);
-    setTimeout(() => process.off(signal, ignore), ECHO_MS).unref();
-    this.quit();
+    let isHeard = false;
+    const hear = () => {
+      if (isHeard) return;
+      isHeard = true;
+      // Not at once: the echo comes so soon that it would find no listener.
+      setTimeout(() => process.off(signal, hear), ECHO_MS).unref();
+      this.quit();
+    };
+    process.on(signal, hear);
   }
 
   #hearSecondInstance(text: string): void {
