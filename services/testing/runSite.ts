@@ -1,7 +1,7 @@
 // Runs one site with the service packages of a user-data folder, until its standard input ends. It is a separate
 // program, so that tests can run it as another user.
 import { once } from "node:events";
-import { cpSync, mkdirSync } from "node:fs";
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findFreePorts } from "../../test/support/findFreePorts.ts";
 import { orvelLogger } from "../../app/node/orvelLogger.ts";
@@ -43,6 +43,8 @@ await new ConfigTemplatesService({ orvelLogger, vuzererorServices }).compileServ
 for (const service of services) await service.preprovision();
 for (const { runPath, logsPath } of services) {
   for (const folder of [runPath, logsPath]) mkdirSync(folder, { recursive: true });
+  // A power failure leaves Apache's file without its content.
+  writeFileSync(join(runPath, "httpd.pid"), "");
 }
 const group = new ProcessGroup(services.flatMap((service) => service.start()).map((each) => new Process(each)));
 await new SiteDatabaseService({ vuzererorServices }).waitForDB(site);

@@ -4,13 +4,26 @@ import type { DesktopShell } from "../../shell/shell.ts";
 
 const logger = orvelLogger.child({ thread: "main", class: "UserData" });
 
-/** Tells people which records were set aside, and where the damaged files are now. */
+/** They hold nothing of the user, and the application makes them anew by itself. */
+const ownRecords = [
+  "cached-avatar-images",
+  "cli-connection-info",
+  "graphql-connection-info",
+  "running-addon",
+  "site-statuses",
+  "wordpress-info",
+];
+
+/** Tells people which records of theirs were set aside, and where the damaged files are now. */
 export function tellDamagedRecords({ dialogs }: Pick<DesktopShell, "dialogs">, keptPaths: string[]): void {
   if (keptPaths.length === 0) return;
   logger.error("Damaged records were set aside.", { files: keptPaths.map((path) => basename(path)) });
   const sites = keptPaths.find((path) => basename(path).startsWith("sites.json."));
   if (sites) dialogs.showErrorBox("The list of your sites could not be read", describeWayBack(sites));
-  const settings = keptPaths.filter((path) => path !== sites).map((path) => basename(path));
+  const settings = keptPaths
+    .filter((path) => path !== sites)
+    .map((path) => basename(path))
+    .filter((name) => !ownRecords.some((record) => name.startsWith(`${record}.json.`)));
   if (settings.length === 0) return;
   dialogs.showErrorBox(
     "Some settings could not be read",

@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { basename, join, relative } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
 import { hasIPv6 } from "../../../app/node/hasIPv6.ts";
@@ -42,6 +43,8 @@ class Apache extends VuzererorService {
   }
 
   override start() {
+    // After a power failure, it may be empty or name what is another program by now. Then Apache would not start.
+    rmSync(join(this.runPath, "httpd.pid"), { force: true });
     const args = ["-f", join(this.configPath, "httpd.conf"), "-DFOREGROUND"];
     const httpd = { name: "httpd", binPath: this.bin!.httpd!, args, env: {} };
     return [process.getuid?.() === 0 ? withoutRoot(httpd) : httpd];

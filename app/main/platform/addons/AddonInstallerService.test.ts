@@ -125,6 +125,15 @@ test.each([
   expect(state.addonStatuses).toEqual({});
 });
 
+test("an add-on that a power failure has emptied is installed again", async () => {
+  const { addonDir } = installTool();
+  writeFileSync(join(addonDir, "package.json"), "");
+  state.addons = [];
+  await installer.installFromDisk(await pack(tool));
+  expect([failures, readVersion(), state.addons.length]).toEqual([[], "2.0.0", 1]);
+  expect(events).toContain(`trash ${addonDir}`);
+});
+
 test.each([
   ["names the folder above", { ...tool, name: ".." }, '".." can\'t be the name of an add-on.'],
   ["has a path as its name", { ...tool, name: "../../sites" }, '"../../sites" can\'t be the name of an add-on.'],

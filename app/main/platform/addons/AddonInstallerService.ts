@@ -84,7 +84,7 @@ export class AddonInstallerService {
     return await this.#during(addon, states, "Error Installing Add-on", async () => {
       const place = this.#folder.getPlace(this.getAddonName(addon));
       await this.#queue.run(place, async () => {
-        if (existsSync(place)) throw new Error("Add-on already exists.");
+        await this.#makeRoom(place);
         await this.#download(addon, release, place);
       });
     });
@@ -118,7 +118,7 @@ export class AddonInstallerService {
         const addon = await this.#unpack(archivePath, workplace, (progress) => this.#showProgress(archive, progress));
         const place = this.#folder.getPlace(addon.name);
         await this.#queue.run(place, async () => {
-          if (existsSync(place)) throw new Error("Add-on already exists.");
+          await this.#makeRoom(place);
           await this.#put(workplace, addon, place);
         });
       }),
@@ -225,6 +225,19 @@ export class AddonInstallerService {
       requireRelease(unpacked, this.getAddonName(addon), release.version);
       await this.#put(workplace, unpacked, place);
     });
+  }
+
+  /** Only for a new add-on. What nobody can use goes to the trash, such as the empty files that a power failure leaves. */
+  async #makeRoom(place: string): Promise<void> {
+    if (!existsSync(place)) return;
+    try {
+      readAddon(place);
+    } catch (error) {
+      this.#logger.warn("What is left of an add-on goes to the trash.", { error });
+      await this.#services.desktopShell.desktop.trashItem(place);
+      return;
+    }
+    throw new Error("Add-on already exists.");
   }
 
   async #unpack(

@@ -108,7 +108,9 @@ test("a damaged record fails by name, without its content, and is kept aside at 
   expect(UserData.get("@maker/addon")).toEqual({ b: 2 });
 });
 
-test.each(["sites", "unfinished-changes"])("a power failure takes only the last version of %s", async (name) => {
+const vitalRecords = ["sites", "unfinished-changes", "unfinished-sites"];
+
+test.each(vitalRecords)("a power failure takes only the last version of %s", async (name) => {
   const earlier = inFolder(`${name}.json.earlier`);
   UserData.set(name, { a: 1 });
   UserData.set(name, { a: 2 });

@@ -211,8 +211,9 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   const realPath = existing ? realpathSync(path) : path;
   const mode = ownerOnly ? 0o600 : existing && existing.mode & 0o777;
   const content = JSON.stringify(value);
-  // What the user can't enter again, and what a site needs to get back its old content.
-  if (["sites", "unfinished-changes"].includes(name) || isEncrypted(value)) replaceRecord(realPath, content, mode);
+  // What the user can't enter again, what a site needs to get back its old content, and which sites have yet to become whole.
+  const isVital = ["sites", "unfinished-changes", "unfinished-sites"].includes(name);
+  if (isVital || isEncrypted(value)) replaceRecord(realPath, content, mode);
   else replaceFile(realPath, content, { mode });
 }
 

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
@@ -84,11 +85,14 @@ export class UnfinishedSites {
           this.#unfinished.forgetIfGone(id);
           continue;
         }
+        const files = existsSync(site.longPath)
+          ? "Any files that it had are in the trash."
+          : `Its folder is missing: ${site.longPath}. If that is on another drive, the files are still there.`;
         await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));
         this.#unfinished.forget(id);
         desktopShell.dialogs.showErrorBox(
           "Uh-oh! Unable to add site.",
-          `The site "${site.name}" was not finished when Orvel ended, so it has been removed again. Any files that it had are in the trash.`,
+          `The site "${site.name}" was not finished when Orvel ended, so it has been removed again. ${files}`,
         );
       } catch (error) {
         this.#logger.error("An unfinished site could not be removed.", { error });

@@ -100,3 +100,13 @@ test("a site that can't be removed again is not shown as being made, and goes at
   await startAgain();
   expect(listRemains()).toEqual(nothing);
 });
+
+test("if the folder of an unfinished site is away at the next start, nobody reads that it is in the trash", async () => {
+  const fill = async () => {
+    globalThis.quitFlags.willQuitApp = true;
+    throw new Error("The application is quitting.");
+  };
+  await expect(make({ fill })).rejects.toThrow("quitting");
+  await startAgain();
+  expect(fixture.errors).toEqual([expect.stringContaining(`Its folder is missing: ${folder}.`)]);
+});

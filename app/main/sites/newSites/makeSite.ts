@@ -2,8 +2,10 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
+import { processContext } from "../../../shared/processContext.ts";
 import { isFullDisk } from "../../../node/isFullDisk.ts";
 import { createShortId } from "../../../node/createShortId.ts";
+import { flushDisks } from "../../../node/files/flushDisks.ts";
 import { findSite } from "../registry/findSite.ts";
 import { defaultGroupId } from "../registry/organization/siteGroups.ts";
 import { holds } from "../registry/siteFolders.ts";
@@ -53,7 +55,7 @@ export interface NewSite {
  * its end cuts short.
  */
 export async function makeSite(services: SiteMakingServices, newSite: NewSite): Promise<Site> {
-  const { siteData, siteQueue, unfinishedSites } = services;
+  const { orvelLogger, siteData, siteQueue, unfinishedSites } = services;
   const { createRecord, fill, announce = (site) => announceNewSite(services, site) } = newSite;
   // Sites of an earlier run still have their domains and folders. Later, this would take the new site for one of them.
   await unfinishedSites.recover();
@@ -74,6 +76,10 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
       throw error;
     }
     siteQueue.runOutside(() => announce(finished));
+    // Nobody waits for this. Without it, a power failure in the next half minute would leave the site with empty files.
+    flushDisks([site.longPath, processContext.shellPaths!.userDataPath]).catch((error: unknown) =>
+      orvelLogger.warn("The disk may not have all of a new site yet.", { error }),
+    );
     return finished;
   });
 }

@@ -135,32 +135,39 @@ describe("another database server", () => {
     expect(read()).toEqual(["changed", "data"]);
   });
 
-  test("is undone at the next start when the application is killed in the middle", async () => {
-    const templates = join(site.paths.confTemplates, "mysql", "my.cnf.hbs");
-    fixture.write({ [templates]: "my own" });
-    const snapshot = `${fixture.folder}-killed`;
-    fixture.startSite = ({ services }) => {
-      if (!services.mariadb) return;
-      fixture.write({ [tables]: "spoilt" });
-      cpSync(fixture.folder, snapshot, { recursive: true });
-    };
-    expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
-    await service.recover();
-    expect(Object.keys(readSite().services)).toContain("mariadb");
+  test.each(["there", "away"])(
+    "is undone at the next start after a kill in the middle, with its drive %s",
+    async (drive) => {
+      const templates = join(site.paths.confTemplates, "mysql", "my.cnf.hbs");
+      fixture.write({ [templates]: "my own" });
+      const snapshot = `${fixture.folder}-killed`;
+      fixture.startSite = ({ services }) => {
+        if (!services.mariadb) return;
+        fixture.write({ [tables]: "spoilt" });
+        cpSync(fixture.folder, snapshot, { recursive: true });
+      };
+      expect(await service.swapService(site, "db", "mariadb", "10.11.4")).toBe(true);
+      await service.recover();
+      expect(Object.keys(readSite().services)).toContain("mariadb");
 
-    rmSync(fixture.folder, { recursive: true });
-    renameSync(snapshot, fixture.folder);
-    await service.recover();
-    expect([readFileSync(tables, "utf8"), readFileSync(templates, "utf8")]).toEqual(["old", "my own"]);
-    expect(readSite().services).toEqual(site.services);
-    expect(readdirSync(dirname(dirname(tables)))).toEqual(["data"]);
-    expect(fixture.errors).toEqual([expect.stringContaining("The site is now as it was before.")]);
-    expect(fixture.trashed).toEqual([`${dirname(tables)}.changed`]);
+      rmSync(fixture.folder, { recursive: true });
+      renameSync(snapshot, fixture.folder);
+      const awayPath = `${site.longPath}-away`;
+      if (drive === "away") renameSync(site.longPath, awayPath);
+      await service.recover();
+      expect([readFileSync(tables, "utf8"), readSite().services]).toEqual(["old", site.services]);
+      expect(readdirSync(dirname(dirname(tables)))).toEqual(["data"]);
+      expect(fixture.trashed).toEqual([`${dirname(tables)}.changed`]);
+      if (drive === "away") renameSync(awayPath, site.longPath);
 
-    fixture.write({ [tables]: "newer" });
-    await service.recover();
-    expect([readFileSync(tables, "utf8"), fixture.errors.length]).toEqual(["newer", 1]);
-  });
+      // By the next start, people have worked on it.
+      fixture.write({ [tables]: "newer" });
+      await service.recover();
+      expect([readFileSync(tables, "utf8"), readFileSync(templates, "utf8")]).toEqual(["newer", "my own"]);
+      expect(fixture.errors.at(-1)).toContain("The site is now as it was before.");
+      expect(fixture.errors).toHaveLength(drive === "away" ? 2 : 1);
+    },
+  );
 
   test("finds the data that an earlier way back, cut short, has not brought to their place", async () => {
     const folder = dirname(tables);

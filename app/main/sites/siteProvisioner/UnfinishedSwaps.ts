@@ -47,12 +47,15 @@ export class UnfinishedSwaps {
     if (!swap) return;
     const { oldServices, hasDatabases, oldTemplates, newTemplates } = swap;
     if (hasDatabases) await new OldDatabases(site).putBack(discard);
+    this.#services.siteData.updateSite(site.id, { services: oldServices });
+    // The templates may be on a drive that is away. A later start puts them back, and nothing else: by then, people may have
+    // worked on the site.
+    requireSiteFolder(site);
     if (newTemplates) await rm(newTemplates, { recursive: true, force: true });
     if (oldTemplates && existsSync(oldTemplates.keptPlace)) {
       await rm(oldTemplates.place, { recursive: true, force: true });
       await rename(oldTemplates.keptPlace, oldTemplates.place);
     }
-    this.#services.siteData.updateSite(site.id, { services: oldServices });
     this.forget(site.id);
   }
 
@@ -71,8 +74,6 @@ export class UnfinishedSwaps {
       await waitForStrayProcesses();
       const site = siteData.getSite(id);
       if (!site) return this.#unfinished.forgetIfGone(id);
-      // Its templates may be on a drive that is away.
-      requireSiteFolder(site);
       // If an earlier attempt has failed, people may have worked with the new server since then.
       await this.undo(site, (path) => desktopShell.desktop.trashItem(path));
       errorHandler.tell({

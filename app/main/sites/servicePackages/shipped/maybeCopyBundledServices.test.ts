@@ -73,6 +73,14 @@ test("what is in place is not copied again, and the rest of a copy that was cut 
   expect([isCopied("nginx-1.26.1+0"), isCopied("php-8.2.29+1")]).toEqual([true, false]);
 });
 
+test("a package that a power failure has emptied is copied again", async () => {
+  fill(resources, ["php-8.2.29+1 linux"]);
+  fill(userData, ["php-8.2.29+1 linux"]);
+  writeFileSync(join(userData, "vuzereror-services", "php-8.2.29+1", "package.json"), "");
+  await maybeCopyBundledServices(resources, userData, "linux");
+  expect(isCopied("php-8.2.29+1")).toBe(true);
+});
+
 test("programs whose package has never come take no package's place", async () => {
   fill(resources, ["php-8.2.29+1 linux"]);
   fill(userData, ["php-8.2.29+0 linux", "php-8.2.29+2 linux"]);

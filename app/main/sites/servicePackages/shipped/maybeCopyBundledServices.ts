@@ -1,4 +1,4 @@
-import { constants, cpSync, existsSync } from "node:fs";
+import { constants, cpSync, statSync } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { compare, parse, type SemVer } from "semver";
@@ -67,8 +67,9 @@ async function readPackages(folder: string, platform: string): Promise<ServicePa
     const path = join(folder, folderName);
     const version = parse(getVersionFromDir(folderName));
     const build = Number(version?.build[0] ?? 0);
-    // A download that was cut short may have left nothing but programs, which nobody can use.
-    const hasBinaries = existsSync(join(path, "package.json")) && hasPlatformBinaryDir(path, platform);
+    // A download that was cut short may have left nothing but programs, and a power failure nothing but empty files.
+    const manifest = statSync(join(path, "package.json"), { throwIfNoEntry: false });
+    const hasBinaries = Boolean(manifest?.size) && hasPlatformBinaryDir(path, platform);
     return { path, folderName, version, build, hasBinaries };
   });
 }
