@@ -181,6 +181,16 @@ test("a backup without a database leaves that of the site alone", async () => {
   expect(readFileSync(rows, "utf8")).toBe("new rows");
 });
 
+test("a backup without any files takes none from the site", async () => {
+  const ignoreFile = join(site.longPath, IGNORE_FILE_NAME);
+  fixture.write({ [ignoreFile]: "*" });
+  const { snapshotId } = await backUp();
+  fixture.write({ [ignoreFile]: "", [rows]: "new rows" });
+  const before = await describeSite();
+  await expect(service.restoreBackup({ site, ...account, snapshotId })).rejects.toThrow("none of its files");
+  expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new rows"]);
+});
+
 test("two first backups at once are both the site's", async () => {
   await Promise.all(["one", "two"].map((note) => service.createBackup({ site, ...account, note })));
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);

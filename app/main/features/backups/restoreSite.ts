@@ -1,6 +1,6 @@
-import { existsSync } from "node:fs";
+import { existsSync, lstatSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -82,6 +82,13 @@ export async function replaceContent(
     (name) => !stayingNames.includes(name) && join(site.longPath, name) !== newContent,
   );
   await keepIgnoredFiles(site.longPath, oldNames, newContent);
+  // People may have left out all files when this backup was made, and no longer do.
+  const { webRoot } = site.paths;
+  const newWebRoot = join(newContent, relative(site.longPath, webRoot));
+  // A link leads to its place only when it is in its own.
+  if (existsSync(webRoot) && !lstatSync(newWebRoot, { throwIfNoEntry: false })) {
+    throw new Error("This backup holds only the site's database, and none of its files. You can still download it.");
+  }
   const newNames = (await readdir(newContent)).filter((name) => !stayingNames.includes(name));
   const change = {
     title: "Uh-oh! Unable to restore backup.",
