@@ -38,13 +38,12 @@ function findLoggedErrors(logsPath: string): string {
   try {
     const files = readdirSync(logsPath).map((name) => join(logsPath, name));
     const [newest = ""] = files.toSorted((one, other) => statSync(other).mtimeMs - statSync(one).mtimeMs);
-    const reasons = [...readEnd(newest).matchAll(/\[ERROR\] (.+)/g)].map(([, reason = ""]) => reason);
-    const lastAttempt =
-      reasons
-        .join("\n")
-        .split(/^Aborting$/m)
-        .findLast((text) => text.trim()) ?? "";
-    return [...new Set(lastAttempt.trim().split("\n"))].join("\n");
+    // Each start announces its process. A database that has given up may still complain about what follows from that.
+    const starts = readEnd(newest).split(/ as process \d/);
+    const reasons = starts.map((text) =>
+      [...text.matchAll(/\[ERROR\] (.+)/g)].flatMap(([, reason = ""]) => (reason.endsWith("Aborting") ? [] : reason)),
+    );
+    return [...new Set(reasons.findLast(({ length }) => length > 0))].join("\n");
   } catch {
     return "";
   }
