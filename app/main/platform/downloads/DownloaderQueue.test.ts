@@ -237,6 +237,16 @@ test("a download can be cancelled before its server has answered", async () => {
   expect(queue.queue).toEqual([]);
 });
 
+test("whoever cancels between two files gets no second one", async () => {
+  queue.addItem(item("first", "x"));
+  queue.addItem(item("second", "y"));
+  messages.on(`downloaderQueue.${queue.id}.update`, (_event, [first]: DownloadItem[]) => {
+    if (first?.status === "done") cancel();
+  });
+  await expect(queue.run({ rejectOnCancel: true })).rejects.toThrow("download canceled");
+  expect(requests.mock.calls.flat()).toEqual(["/first"]);
+});
+
 test("runs take turns, and what two of them need is downloaded once", async () => {
   const shared = item("shared", (_, response) => void setTimeout(() => response.end("x"), 50));
   const endings: string[] = [];

@@ -104,40 +104,42 @@ export class DownloaderQueue {
   }
 
   async #downloadAll(items: QueuedItem[]): Promise<void> {
-    try {
-      for (const item of items) await this.#downloadOnce(item);
-    } catch (error) {
-      // The next run may need these files too. Let it download them again, since what is left may be unusable.
-      if (isCancellation(error)) for (const item of items) this.#downloads.delete(item);
-      throw error;
-    }
-  }
-
-  #downloadOnce(item: QueuedItem): Promise<void> {
-    const download = this.#downloads.get(item) ?? this.#download(item);
-    this.#downloads.set(item, download);
-    return download;
-  }
-
-  async #download(item: QueuedItem): Promise<void> {
     const { messages } = getServiceContainer().services.desktopShell;
     const cancelChannel = `downloaderQueue.${this.id}.cancel`;
     const cancellation = new AbortController();
     const cancel = () => cancellation.abort();
     messages.on(cancelChannel, cancel);
     try {
-      await this.#transfer(item, cancellation.signal);
-      this.#change(item, { progress: 100, status: "done" });
+      for (const item of items) await this.#downloadOnce(item, cancellation.signal);
     } catch (error) {
-      this.#change(item, { status: "aborted" });
-      await item.onCancel?.();
+      // The next run may need these files too. Let it download them again, since what is left may be unusable.
+      if (isCancellation(error)) for (const item of items) this.#downloads.delete(item);
       throw error;
     } finally {
       messages.off(cancelChannel, cancel);
     }
   }
 
+  #downloadOnce(item: QueuedItem, signal: AbortSignal): Promise<void> {
+    const download = this.#downloads.get(item) ?? this.#download(item, signal);
+    this.#downloads.set(item, download);
+    return download;
+  }
+
+  async #download(item: QueuedItem, signal: AbortSignal): Promise<void> {
+    try {
+      await this.#transfer(item, signal);
+      this.#change(item, { progress: 100, status: "done" });
+    } catch (error) {
+      this.#change(item, { status: "aborted" });
+      await item.onCancel?.();
+      throw error;
+    }
+  }
+
   async #transfer(item: QueuedItem, signal: AbortSignal): Promise<void> {
+    // The item before this one may have been as good as done.
+    if (signal.aborted) throw new DownloadError(cancelMessage);
     const url = withoutQuery(item.url);
     requireHttps(item.url);
     const response = await this.#request(item.url, signal);
