@@ -11,6 +11,7 @@ import {
 } from "node:fs";
 import { EOL, tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -152,6 +153,19 @@ test("nobody who looks at the file waits for a prompt that stays open", async ()
     closeDomainPrompts();
     vi.useRealTimers();
   }
+});
+
+test("a prompt that is closed with the domains is no refusal, even if they come back at once", async () => {
+  writeFileSync(hostsFilePath, "");
+  answerPrompt('exec tail -f "$0"');
+  const update = HostsFileService.maybeUpdate(toSites("a.local"));
+  await vi.waitUntil(() => notified.mock.calls.length > 0);
+  globalThis.localhostRouting = true;
+  closeDomainPrompts();
+  await setImmediate();
+  globalThis.localhostRouting = false;
+  await update;
+  expect(showErrorBox).not.toHaveBeenCalled();
 });
 
 test("whoever has refused is not asked again until they want it", async () => {

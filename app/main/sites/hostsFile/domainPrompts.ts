@@ -1,4 +1,5 @@
 import { askFor } from "../../../node/elevation/sudo.ts";
+import { unlessAborted } from "../../../node/unlessAborted.ts";
 import { showNotification } from "../../platform/messages/showNotification.ts";
 
 let needed = new AbortController();
@@ -8,7 +9,10 @@ export function askForDomains<Result>(
   notification: { title: string; body: string },
   work: () => Promise<Result>,
 ): Promise<Result> {
-  return askFor({ announce: () => showNotification(notification), signal: needed.signal }, work);
+  const { signal } = needed;
+  const answer = askFor({ announce: () => showNotification(notification), signal }, work);
+  // Whoever wants domains again right after a prompt was closed would otherwise seem to have refused it.
+  return unlessAborted(answer, signal);
 }
 
 /** For when sites have no domains any more. What waits for an answer fails. */
