@@ -142,12 +142,15 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   await gateway.cutConnection(1);
   await pullButton().click();
   expect(await drawer().getByRole("combobox", { name: "Environment type" }).textContent()).toContain("Staging");
+  await drawer().getByText("This replaces the files and database of shop on this computer.").waitFor();
   await start("Pull");
   await page.getByText("We ran into an issue when pulling from Veltrane").waitFor();
   expect(await readHistory()).toBe(1);
   await pullButton().click();
-  await start("Pull");
+  // The page's own buttons lie below. There, the second half would open the drawer again.
+  await drawer().getByRole("button", { name: "Pull", exact: true }).dblclick();
   await page.getByText("Pull complete!").waitFor();
+  expect(await page.evaluate(() => location.hash)).not.toContain("drawer");
   expect(await readFile(join(publicPath, "menu.txt"), "utf8")).toBe("Spelt");
   await expect.poll(readHistory).toBe(2);
 });
@@ -157,7 +160,8 @@ test("the next push goes to the same place, and takes the database to no other o
   await page.reload();
   await pushButton().click();
   const remoteSite = drawer().getByRole("combobox", { name: /Veltrane.site/ });
-  await drawer().getByText("This replaces the files and database of Harbour Bakery, Staging.").waitFor();
+  // The database was pulled. That is no reason to push it back.
+  await drawer().getByText("This replaces the files of Harbour Bakery, Staging.").waitFor();
   await choose("Environment type", "Production (harbourbakery)");
   await drawer().getByText("This replaces the files of Harbour Bakery, Production.").waitFor();
   await drawer().getByRole("checkbox", { name: "Database" }).check();
@@ -198,7 +202,9 @@ test("a push that waits for a site gives up when the site doesn't start", async 
   await page.getByRole("button", { name: "Stop site" }).click();
   await page.getByRole("button", { name: "Start site" }).waitFor();
   await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
-  await rm(shop.path, { recursive: true });
+  // No folder for the logs can be made. If the whole site was gone, the page would tell of that too.
+  await rm(join(shop.path, "logs"), { recursive: true });
+  await writeFile(join(shop.path, "logs"), "");
   await pushButton().click();
   await drawer().getByText("Jam & Rye, Production").waitFor();
   await start("Push");

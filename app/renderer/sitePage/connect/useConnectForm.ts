@@ -27,7 +27,7 @@ export function useConnectForm({ $site, direction, isShowing, onClose, hostAccou
   const isSupported = ({ connection }: HostAccount) => !isNewSite || connection.user.hostId === HostId.VEL;
 
   const accounts = hostAccounts.accounts.filter(isSupported);
-  const form = useTransferForm({ $site, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
+  const form = useTransferForm({ $site, direction, accounts, hasAllAccounts: !hostAccounts.isLoading, isShowing });
   const { transfer, alerts, hasFileList, changedFiles } = useTransfer($site, direction, form);
   const newSite = useNewSite($site);
   const { isStillOpen, leave } = useDeparture({ siteId: $site.id, isShowing, onClose });

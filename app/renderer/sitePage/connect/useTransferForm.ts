@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import type { ConnectEnvironment } from "../../_stores/connect/ConnectHostAdapterConfig.ts";
 import type { SiteStore } from "../../_stores/SiteStore.ts";
 import { findTarget } from "./findTarget.ts";
@@ -19,6 +20,7 @@ export interface TransferChoices {
 
 interface TransferFormOptions {
   $site: SiteStore;
+  direction: ConnectDirection;
   /** Those that can be used. */
   accounts: readonly HostAccount[];
   /** Until then, only people themselves choose another one than that of the site. */
@@ -30,7 +32,7 @@ interface TransferFormOptions {
  * The choices, and what they mean for the accounts and remote sites that are there now. So an environment always belongs
  * to the remote site, and this one to the account. Has to be called by an observer.
  */
-export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: TransferFormOptions) {
+export function useTransferForm({ $site, direction, accounts, hasAllAccounts, isShowing }: TransferFormOptions) {
   const [accountId, setAccountId] = useState<string>();
   // What nobody has changed here is as in the site's last transfer, which may end only after this page has opened.
   const [changes, setChanges] = useState<Partial<TransferChoices>>({});
@@ -45,12 +47,15 @@ export function useTransferForm({ $site, accounts, hasAllAccounts, isShowing }: 
 
   const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
   const { remoteSite, environment, isUsual } = findTarget(remoteSites, changes, $site._siteDataRemote);
+  // Who has pulled a database may not want to push it back over what the live site has got since.
+  const [latest] = $site.$connect.connectHistoryEvents;
+  const remembersContent = direction === "pull" || latest?.direction !== "pull";
   const choices: TransferChoices = {
-    includeFiles: !$site.siteDataDatabaseOnly,
+    includeFiles: !remembersContent || !$site.siteDataDatabaseOnly,
     isDezorOziz: false,
     showAlerts: false,
     ...changes,
-    includeDatabase: changes.includeDatabase ?? (isUsual && $site.siteDataIncludeDatabase === true),
+    includeDatabase: changes.includeDatabase ?? (remembersContent && isUsual && $site.siteDataIncludeDatabase === true),
   };
 
   return {
