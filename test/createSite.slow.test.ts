@@ -258,3 +258,19 @@ test("only the newest choice says what is downloaded, and the download can be ca
   await expect.poll(async () => (await listSites()).map(({ name }) => name), soon).toEqual(["My  Bakery!"]);
   await expect.poll(route, soon).toBe("/main");
 });
+
+test("the page of a site whose PHP was downloaded for it has nothing left to apply", async () => {
+  await openDetails("Late");
+  await button("Continue").click();
+  await page.getByRole("radio", { name: "Custom" }).click();
+  await pick("Web server", /^nginx/i);
+  await pick("Database", /^MariaDB/);
+  await pick("PHP version", "8.3.99");
+  await button("Continue").click();
+  await field("WordPress username").fill("ann");
+  await field("WordPress password").fill("bread");
+  await button("Add Site").click();
+  await button("Stop site").waitFor({ timeout: 40_000 });
+  await page.getByRole("switch", { name: "Xdebug" }).waitFor();
+  await expect.poll(() => button("Apply").count(), soon).toBe(0);
+});

@@ -1,5 +1,6 @@
-import { EventEmitter } from "node:events";
+import { EventEmitter, once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gql } from "@apollo/client";
@@ -11,6 +12,7 @@ import { GraphQLService } from "../app/main/platform/graphql/GraphQLService.ts";
 import { connectBroadcast } from "../app/shared/ipc/sendIPCEvent.ts";
 import { processContext } from "../app/shared/processContext.ts";
 import { orvelClient } from "../app/renderer/_graphql/orvelClient.ts";
+import { findFreePorts } from "./support/findFreePorts.ts";
 
 const service = new GraphQLService({ orvelLogger, userData: UserData });
 let folder: string;
@@ -63,15 +65,21 @@ test("what a window asks before the server has started is answered, and its subs
         service.pubsub.publish("ticks", { ticks: count });
         expect(ticks).toContainEqual({ ticks: count });
       },
-      { timeout: 10_000 },
+      { timeout: 20_000 },
     );
 
+  const [port] = await findFreePorts(1);
+  Object.assign(service, { DEFAULT_PORT: port });
   await service.start();
   expect(await answer).toMatchObject({ data: { time: 12 } });
   await tickUntil(1);
 
   const firstToken = globalThis.graphqlConnectionInfo?.authToken;
   await service.onDestroy();
+  // The first try to connect again fails.
+  const other = createServer((socket) => socket.destroy()).listen(port, "127.0.0.1");
+  await once(other, "connection");
+  other.close();
   await service.start();
   expect(globalThis.graphqlConnectionInfo?.authToken).not.toBe(firstToken);
   await tickUntil(2);

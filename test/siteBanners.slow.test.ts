@@ -58,10 +58,15 @@ test("news and errors come before warnings, and name their site while several ar
   await page.evaluate(() => window.desktopShell.emit("checkHostsEntry"));
   const main = page.getByRole("main");
   await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).waitFor();
-  const banner = { siteID: "shop", id: "site-pushed", title: "Push complete!" };
-  await page.evaluate((pushed) => window.desktopShell.emit("showSiteBanner", pushed), banner);
+  const emit = (channel: string, banner: object) =>
+    page.evaluate(([name, value]) => window.desktopShell.emit(name, value), [channel, banner] as const);
+  const conflict = { siteID: "router", id: "conflict", variant: "error", title: "Port conflict" };
+  await emit("showSiteBanner", conflict);
+  await emit("showSiteBanner", { siteID: "shop", id: "site-pushed", title: "Push complete!" });
   await main.getByRole("status").filter({ hasText: "Push complete!" }).waitFor();
   await main.getByRole("button", { name: "Dismiss message" }).click();
+  await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
+  await emit("clearSiteBanner", conflict);
 
   await button("Stop site").click();
   await button("Start site").waitFor();

@@ -54,3 +54,15 @@ test("when nothing about them can be stored, sites are still seen, started, stop
   expect(await page.getByRole("alert").count()).toBe(0);
   expect((await orvel.acts()).filter(({ act }) => act === "errorBox")).toEqual([]);
 });
+
+test("people read why a site keeps its name", async () => {
+  await blockRecord("sites");
+  await siteLink("blog").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Rename", exact: true }).click();
+  await page.getByRole("textbox", { name: "Rename site" }).fill("Diary");
+  await button("Rename site").click();
+  const listErrors = async () => (await orvel.acts()).filter(({ act }) => act === "errorBox").map(({ args }) => args);
+  await expect
+    .poll(listErrors)
+    .toEqual([["Uh-oh! Unable to rename site.", expect.stringContaining(`sites.json.${orvel.process.pid}.tmp`)]]);
+});

@@ -33,6 +33,8 @@ const readings = new GraphQLWsLink(
     connectionParams: async () => ({ authToken: (await findServer()).authorization }),
     // Subscriptions must last as long as the window, so never stop trying to reconnect.
     retryAttempts: Infinity,
+    // Otherwise the first try that finds no server would be the last one.
+    shouldRetry: () => true,
     on: {
       connected: (_socket, _payload, wasRetry) => {
         // Nobody told this window what has changed in the meantime.

@@ -38,7 +38,16 @@ export async function askForNewName({ id, name, domain }: MenuSite): Promise<voi
     buttonTextTrackKey: "SiteRename",
   });
   analyticsV2.trackEvent("v2_site_rename");
-  await orvelClient.mutate({ mutation: RenameSiteDocument, variables: { id, name: newName } });
+  try {
+    await orvelClient.mutate({ mutation: RenameSiteDocument, variables: { id, name: newName } });
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    sendIPCEvent("handleError", {
+      error: reason,
+      dialogTitle: "Uh-oh! Unable to rename site.",
+      dialogMessage: reason,
+    });
+  }
 }
 
 export async function askToDelete(site: MenuSite): Promise<void> {

@@ -12,15 +12,14 @@ export const BannerStoreDomain = {
 } as const;
 export type BannerStoreDomain = (typeof BannerStoreDomain)[keyof typeof BannerStoreDomain];
 
-/** In the order in which they are shown. Warnings may stay for months, and would hide that a push has ended. */
-export const bannerVariants = ["error", "success", "warning", "neutral"] as const;
+export type BannerVariant = "error" | "success" | "warning" | "neutral";
 
 export interface NewBanner {
   id: string;
   /** Without it, the banner is shown on all pages. */
   domain?: BannerStoreDomain;
   component: ReactNode;
-  variant?: (typeof bannerVariants)[number] | undefined;
+  variant?: BannerVariant | undefined;
   [member: string]: unknown;
 }
 

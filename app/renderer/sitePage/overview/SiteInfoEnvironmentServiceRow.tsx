@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useState, type ReactNode } from "react";
+import { useState, type ReactNode } from "react";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import type { Site } from "../../../shared/models/Site.ts";
@@ -9,12 +9,12 @@ import { LoadingIndicator } from "../../_components/feedback/LoadingIndicator.ts
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { TarnSelect } from "../../_components/menus/TarnSelect.tsx";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
-import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { confirmSwap } from "./confirmSwap.tsx";
 import { offerServices } from "./offerServices.ts";
 import { PhpUpdateButton } from "./PhpUpdateButton.tsx";
+import { useServiceNews } from "./useServiceNews.ts";
 
 interface SiteInfoEnvironmentServiceRowProps {
   label: string;
@@ -39,7 +39,7 @@ export const SiteInfoEnvironmentServiceRow = observer(function SiteInfoEnvironme
   const currentValue = current && ServiceRendererUtils.getOptionValueByService(current);
   // What the site has just moved to was not installed when the last answer came.
   const { value: services, askAgain } = useAnswer(currentValue, () => ServiceRendererUtils.getAvailableServices(role));
-  useEffect(() => onIPCEvent("siteServiceSwapped", askAgain), [askAgain]);
+  useServiceNews(site.id, askAgain);
   const [picked, setPicked] = useState<string>();
   const [isApplying, setIsApplying] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);

@@ -1,4 +1,3 @@
-import { useEffect } from "react";
 import { ORVELWP_LINKS } from "../../../shared/constants/links.ts";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { LoadingIndicator } from "../../_components/feedback/LoadingIndicator.tsx";
@@ -7,12 +6,12 @@ import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
 import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
-import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
 import { useRestartSiteMutation, useUpdateXdebugEnabledForSiteMutation } from "../../_graphql/operations.ts";
 import { useAnswer } from "../../_hooks/useAnswer.ts";
 import { InfoTooltip } from "./InfoTooltip.tsx";
 import type { ShownSite } from "./ShownSite.ts";
 import { useFollowed } from "./useFollowed.ts";
+import { useServiceNews } from "./useServiceNews.ts";
 
 /** Switches the debugger on and off. Not every version of PHP has one, and then there is no row. */
 export function SiteInfoToggleXdebug({ site, siteStatus }: ShownSite) {
@@ -25,7 +24,7 @@ export function SiteInfoToggleXdebug({ site, siteStatus }: ShownSite) {
   const { value: php, askAgain } = useAnswer(`${id} ${phpVersion}`, () =>
     ipcAsync("vuzererorServices:getSiteService", { id }, "php"),
   );
-  useEffect(() => onIPCEvent("siteServiceSwapped", askAgain), [askAgain]);
+  useServiceNews(id, askAgain);
   const hasXdebug = php !== undefined && php !== null && "xdebugEnabled" in php.configVariables;
 
   const isRunning = siteStatus === "running";
