@@ -20,10 +20,15 @@ const windows = process.platform === "win32";
 /** The Node that runs the application, whatever version the machine has. */
 export const nodePath = at("node_modules", "node", "bin", windows ? "node.exe" : "node");
 
-/** The environment for all that the project runs. Its own programs come first, and compiled code is cached. */
+/**
+ * Compiled code is cached here. Vite, npm and others would otherwise keep it in the system's folder for temporary files, where
+ * another user of this machine can exchange it.
+ */
+const environment = { NODE_COMPILE_CACHE: at("build", "code-cache"), ...process.env };
+
+/** The environment for all that the project runs. Its own programs come first. */
 export const projectEnvironment = {
-  NODE_COMPILE_CACHE: at("build", "code-cache"),
-  ...process.env,
+  ...environment,
   PATH: at("node_modules", ".bin") + delimiter + process.env.PATH,
 };
 
@@ -44,7 +49,8 @@ const programs = [
 ];
 
 function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: projectPath, stdio: "inherit", ...options });
+  const defaults = { cwd: projectPath, env: environment, stdio: "inherit" };
+  const { status, error } = spawnSync(command, args, { ...defaults, ...options });
   if (error || status !== 0)
     throw new Error(`${[command, ...args].join(" ")} failed${error ? `: ${error.message}` : ""}`);
 }
