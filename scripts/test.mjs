@@ -2,7 +2,7 @@
 // browser. Any other argument is a test file or an option for the test runner, and then only the tests run.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { nodePath, prepare, projectEnvironment, projectPath } from "./prepare.mjs";
@@ -23,7 +23,11 @@ async function check(name) {
 }
 const checks = Promise.all(chosen.length > 0 ? [] : ["types", "lint"].map(check));
 
-const folder = mkdtempSync(join(tmpdir(), "orvel-test-"));
+const folder = mkdtempSync(join(tmpdir(), "ot-"));
+// Some tests act as other users.
+chmodSync(folder, 0o755);
+// What browsers write after their tests goes with the folder. Elsewhere the paths of sockets would get too long.
+const temporary = process.platform === "linux" ? { TMPDIR: folder } : {};
 const resultsFile = join(folder, "results.json");
 const tests = spawn(
   nodePath,
@@ -35,7 +39,11 @@ const tests = spawn(
     ...(quick ? ["--exclude=**/*.slow.test.ts"] : []),
     ...chosen,
   ],
-  { cwd: projectPath, env: { ...projectEnvironment, RESULTS_FILE: resultsFile }, stdio: "inherit" },
+  {
+    cwd: projectPath,
+    env: { ...projectEnvironment, ...temporary, RESULTS_FILE: resultsFile },
+    stdio: "inherit",
+  },
 );
 const [testsStatus] = await once(tests, "exit");
 
@@ -45,7 +53,7 @@ try {
 } catch (error) {
   console.error(`The test runner left no results: ${error.message}`);
 }
-rmSync(folder, { recursive: true, force: true });
+rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 const failedChecks = (await checks).filter(({ hasFailed }) => hasFailed);
 for (const { name, output } of failedChecks) console.error(`${output}\nFailed, see above: ${name}`);
 // The runner also fails when it finds no test.

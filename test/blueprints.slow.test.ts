@@ -23,6 +23,8 @@ beforeAll(async () => {
   page.setDefaultTimeout(10_000);
   await page.goto(address);
   site = await addSite(orvel, "Shop: old/new", { path: join(orvel.home, "Sites", "shop"), domain: "shop.local" });
+  // The menu of a site that is not ready allows little.
+  await page.getByText("1 site running").waitFor();
 });
 afterAll(async () => {
   await browser.close();

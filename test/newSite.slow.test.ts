@@ -80,8 +80,9 @@ test("until a new site has its database, nobody can install WordPress there", as
       () => undefined,
     );
     const page = port && (await openAt(port, `http://localhost:${port}/wp-admin/install.php`).catch(() => undefined));
-    // At first, WordPress is not there yet, or the web server waits for PHP.
-    if (page && ![404, 502].includes(page.status) && !isMade) statuses.add(page.status);
+    // At first, WordPress is not there yet, or the web server waits for PHP. At last, it is installed.
+    const isOpen = page && ![404, 502].includes(page.status) && !page.text.includes("already installed WordPress");
+    if (isOpen) statuses.add(page.status);
   }
   const { id, httpPort } = await making;
   expect([...statuses]).toEqual([503]);

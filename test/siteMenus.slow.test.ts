@@ -96,6 +96,8 @@ test("several sites start at once, and none of them can have the domain of anoth
   await choose("Start 2 sites");
   const listRunning = async () => (await ask()).sites.filter(({ status }) => status === "running").map(({ id }) => id);
   await expect.poll(listRunning).toEqual(["bakery", "dental"]);
+  // The menu of a site that is still starting allows little.
+  await page.getByText("2 sites running").waitFor();
 
   await row("bakery").click();
   await row("bakery").click({ button: "right" });

@@ -1,11 +1,20 @@
 import { once } from "node:events";
-import { type AddressInfo, createServer } from "node:net";
+import { takePorts, tryToListen } from "./takePorts.ts";
 
-/** Other programs can take these ports at any time, so use them immediately. */
+/** Those of this process. */
+let range = { first: 0, last: -1 };
+
+/** Until the process ends, no other test takes these ports, nor does the system for a connection. */
 export async function findFreePorts(count: number): Promise<number[]> {
-  const servers = Array.from({ length: count }, () => createServer().listen(0, "127.0.0.1"));
-  await Promise.all(servers.map((server) => once(server, "listening")));
-  const ports = servers.map((server) => (server.address() as AddressInfo).port);
-  await Promise.all(servers.map((server) => once(server.close(), "close")));
+  const ports: number[] = [];
+  while (ports.length < count) {
+    if (range.first > range.last) range = await takePorts();
+    const port = range.first++;
+    // Programs that are no tests may have some.
+    const server = await tryToListen(port);
+    if (!server) continue;
+    await once(server.close(), "close");
+    ports.push(port);
+  }
   return ports;
 }

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { createServer } from "node:net";
+import { createServer, type Server } from "node:net";
 
 /** Systems assign ports from 32,768 upwards. */
 const lowestPort = 23_000;
@@ -9,14 +9,22 @@ const count = 100;
  * Takes a range of ports that no other test has, in this run or another one. Whoever listens at the last port has the
  * range, so it is free again when the test's process is gone.
  */
-export async function takePorts(): Promise<{ first: number; release: () => void }> {
+export async function takePorts(): Promise<{ first: number; last: number; release: () => void }> {
   for (let first = lowestPort; ; first += count) {
-    const server = createServer().unref();
-    try {
-      await once(server.listen(first + count - 1, "127.0.0.1"), "listening");
-      return { first, release: () => server.close() };
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
-    }
+    const last = first + count - 1;
+    const server = await tryToListen(last);
+    if (server) return { first, last: last - 1, release: () => server.close() };
+  }
+}
+
+/** Gives nothing if the port is taken. */
+export async function tryToListen(port: number): Promise<Server | undefined> {
+  const server = createServer().unref();
+  try {
+    await once(server.listen(port, "127.0.0.1"), "listening");
+    return server;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+    return undefined;
   }
 }

@@ -91,16 +91,18 @@ test("whoever closes the browser's page again and again can still sign in, witho
   openBrowser = (address) => opened.push(address);
   const identity = new VelOAuthService(services);
   const outcomes: Promise<string>[] = [];
-  // One more than there are ports.
+  // One more than there are ports. Another program may have some.
   while (outcomes.length < 5) {
     const signIn = identity.authenticate();
     outcomes.push(signIn.then(() => "signed in", String));
     await vi.waitFor(() => expect(opened).toHaveLength(outcomes.length));
   }
   for (const address of opened.slice(1)) await visit(address);
+  const { size } = new Set(opened.map((address) => new URL(address).searchParams.get("redirect_uri")));
+  expect(size).toBeGreaterThan(1);
   expect(await Promise.all(outcomes)).toEqual([
-    expect.stringMatching(/^SignInReplacedError/),
-    ...Array<string>(4).fill("signed in"),
+    ...Array<unknown>(5 - size).fill(expect.stringMatching(/^SignInReplacedError/)),
+    ...Array<string>(size).fill("signed in"),
   ]);
   expect(new Set(news)).toEqual(new Set(["velOauth:success"]));
 });

@@ -101,10 +101,11 @@ test("folders are listed for a page only while it shows a file dialog", async ()
 
   const list = () =>
     page.evaluate(async (path) => {
-      const socket = window.sockets.at(-1);
-      socket?.send(JSON.stringify({ type: "call", id: 1e6, name: "listFolder", args: [path] }));
+      const socket = window.sockets.at(-1)!;
+      if (socket.readyState === WebSocket.CONNECTING) await new Promise((resolve) => (socket.onopen = resolve));
+      socket.send(JSON.stringify({ type: "call", id: 1e6, name: "listFolder", args: [path] }));
       return await new Promise<string>((resolve) => {
-        socket?.addEventListener("message", ({ data }) => String(data).includes("1000000") && resolve(String(data)));
+        socket.addEventListener("message", ({ data }) => String(data).includes("1000000") && resolve(String(data)));
       });
     }, folder);
   expect(await list()).toContain("No file dialog is open.");

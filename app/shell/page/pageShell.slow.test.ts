@@ -201,6 +201,7 @@ test("when a connection breaks, what waits fails, and what is sent meanwhile arr
     kept.heard = [];
     shell.messages.handle("never", () => new Promise(() => undefined));
     shell.messages.on("number", (_event, value: number) => kept.heard.push(value));
+    shell.messages.handle("connected", () => true);
     let count = 0;
     setInterval(() => kept.window.send("number", count++), 2);
   });
@@ -209,6 +210,7 @@ test("when a connection breaks, what waits fails, and what is sent meanwhile arr
     const heard: number[] = [];
     const failures: string[] = [];
     desktopShell.on("number", (_event, value: number) => heard.push(value));
+    await desktopShell.invoke("connected");
     for (let round = 0; round < 3; round++) {
       desktopShell.invoke("never").catch((error: Error) => failures.push(error.message));
       const broken = new Promise((resolve) => desktopShell.on("connection-lost", resolve));
@@ -216,7 +218,7 @@ test("when a connection breaks, what waits fails, and what is sent meanwhile arr
       sockets.at(-1)?.send("no message");
       await broken;
       desktopShell.send("number", round);
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      await desktopShell.invoke("connected");
     }
     const [first = 0] = heard;
     return { areInOrder: heard.every((value, index) => value === first + index), failures, count: sockets.length };

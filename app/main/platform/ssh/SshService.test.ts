@@ -10,7 +10,9 @@ import { processContext } from "../../../shared/processContext.ts";
 import { SshService } from "./SshService.ts";
 
 const resourcesPath = join(import.meta.dirname, "../../../../extraResources");
-const userKeys = utils.generateKeyPairSync("ed25519");
+/** The library makes some keys of the kind ed25519 that it can't read itself. */
+const createKeys = () => utils.generateKeyPairSync("ecdsa", { bits: 256 });
+const userKeys = createKeys();
 
 /** Starting a program can take long on a busy machine. */
 const patience = { timeout: 10_000 };
@@ -23,7 +25,7 @@ let request: { username: string; host: string; sshKey: string; sshArgs: string[]
 
 /** Accepts clients with the user's key, and answers a command with the user's name and the command. */
 async function startServer(port = 0): Promise<number> {
-  const { private: hostKey } = utils.generateKeyPairSync("ed25519");
+  const { private: hostKey } = createKeys();
   const userKey = utils.parseKey(userKeys.public) as ParsedKey;
   server = new Server({ hostKeys: [hostKey] }, (client) => {
     let user = "";
@@ -76,7 +78,7 @@ test("a command runs as one word on a host, whose key is kept from then on", asy
   const word = `'wp option get '\\''home'\\'' && echo "$(id)"'`;
   expect(await ssh.run({ ...request, command })).toBe(`orvel+ssh+shop runs ${word}\n`);
   expect(statSync(join(home, ".ssh")).mode & 0o777).toBe(0o700);
-  expect(readFileSync(ssh.getDefaultKnownHostsPath(), "utf8")).toMatch(/^\[127\.0\.0\.1\]:\d+ ssh-ed25519 /);
+  expect(readFileSync(ssh.getDefaultKnownHostsPath(), "utf8")).toMatch(/^\[127\.0\.0\.1\]:\d+ ecdsa-sha2-nistp256 /);
   const failure = await ssh.run({ ...request, command: "fail" }).catch((error: unknown) => error);
   expect(failure).toMatchObject({ message: "ssh process existed with code 3" });
   // People would look at their own disk.
@@ -90,7 +92,7 @@ test("a command runs as one word on a host, whose key is kept from then on", asy
 });
 
 test("a user without the right key is refused", async () => {
-  writeFileSync(request.sshKey, utils.generateKeyPairSync("ed25519").private);
+  writeFileSync(request.sshKey, createKeys().private);
   const cause = expect.stringContaining("Permission denied (publickey") as string;
   await expect(ssh.run({ ...request, command: "id" })).rejects.toMatchObject({ code: 255, cause });
 });

@@ -470,7 +470,8 @@ test("of several sites those that can start do", async () => {
   expect(processManager.getSiteStatuses()).toEqual({ a: "running", b: "running" });
   // Whoever uses a site that runs keeps its servers.
   const readStarts = () => readFileSync(join(folder, "servers"), "utf8");
-  const starts = readStarts();
+  // Each server leaves its line a little later.
+  const starts = await vi.waitUntil(() => readStarts().split("\n").length > 4 && readStarts());
   await processManager.startSites(["a", "b"]);
   expect(readStarts()).toBe(starts);
   await processManager.stopAllSites();
