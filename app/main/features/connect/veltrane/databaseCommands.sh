@@ -39,15 +39,42 @@ hold() {
 # others, so they become our own. If the file can't be read to its end, the last words make `mysql` fail.
 read_backup() { LC_ALL=C sed '/^\/\*!50/s/DEFINER=`[^`]*`@`[^`]*`//' "$backup" || echo "The rest is missing."; }
 
-# Takes the prefix of the tables. As long as WordPress finds none of its own, its installer lets everybody in. This one makes
-# room for that of the dump.
-close_installer() { mysql "wp_$install" -e "CREATE TABLE \`${1}links\` (link_id INT PRIMARY KEY)"; }
+# As long as WordPress finds none of its tables, its installer makes anybody an administrator. So whoever replaces the database
+# keeps one of them, until those of the dump are there. These functions take the prefixes that WordPress may look for.
+close_installer() {
+  for each in "$@"; do echo "CREATE TABLE IF NOT EXISTS \`${each}links\` (link_id INT PRIMARY KEY);"; done | mysql "wp_$install"
+}
+
+drop_tables() {
+  kept=$(printf "'%slinks', " "$@")
+  {
+    echo "SET FOREIGN_KEY_CHECKS = 0, group_concat_max_len = 100000000;"
+    for type in VIEW TABLE; do
+      echo "SELECT COALESCE(CONCAT('DROP $type ', GROUP_CONCAT('\`', REPLACE(TABLE_NAME, '\`', '\`\`'), '\`')), 'DO 0') INTO @drop"
+      echo "FROM information_schema.TABLES WHERE TABLE_SCHEMA = DATABASE() AND TABLE_NAME NOT IN ($kept '')"
+      echo "AND IF(TABLE_TYPE = 'VIEW', 'VIEW', 'TABLE') = '$type'; PREPARE task FROM @drop; EXECUTE task;"
+    done
+  } | mysql "wp_$install"
+}
+
+# Not every database has this table. The first argument is the dump.
+drop_kept_tables() {
+  file=$1
+  shift
+  for each in "$@"; do
+    LC_ALL=C grep -qF "CREATE TABLE \`${each}links\`" "$file" || echo "DROP TABLE IF EXISTS \`${each}links\`;"
+  done | mysql "wp_$install"
+}
 
 put_back() {
+  new_prefix=$(wp config get table_prefix)
+  set -- "$old_prefix" "${new_prefix:-$old_prefix}"
+  close_installer "$@"
   if [ -f "$old_configuration" ]; then mv -f "$old_configuration" "$configuration"; fi
-  run_wp db reset --yes || return
-  close_installer "$old_prefix"
+  # The database itself may have gone.
+  drop_tables "$@" || { run_wp db reset --yes && close_installer "$@"; } || return
   read_backup | mysql "wp_$install" || return
+  drop_kept_tables "$backup" "$@"
   if [ "$(wp config get table_prefix)" != "$old_prefix" ]; then run_wp config set table_prefix "$old_prefix"; fi
 }
 
@@ -112,7 +139,7 @@ claim() {
 # view whose table has gone is enough.
 export_database() {
   claim || exit
-  find "$private" -name '*autoload*.sql*' -cmin +120 -exec rm -f {} +
+  find "$private" -maxdepth 1 \( -name 'autoload*.sql' -o -name '.autoload*.sql.*' \) -cmin +120 -exec rm -f {} +
   if reason=$(run_wp db export "$@" --no-tablespaces=true 2>&1); then echo "table_prefix=$(wp config get table_prefix)"
   else echo "$reason"; fi
   rm -f "$note"
@@ -130,15 +157,17 @@ prepare_replacement() {
 }
 
 use_dump() {
-  run_wp db reset --yes || return
+  : "${prefix:=$old_prefix}"
+  close_installer "$old_prefix" "$prefix" && drop_tables "$old_prefix" "$prefix" || return
   # First, because neither WordPress nor WP-CLI knows tables with another prefix.
-  if [ "${prefix:-$old_prefix}" != "$old_prefix" ]; then run_wp config set table_prefix "$prefix" || return; fi
-  close_installer "${prefix:-$old_prefix}"
+  if [ "$prefix" != "$old_prefix" ]; then run_wp config set table_prefix "$prefix" || return; fi
   mysql "wp_$install" < "$dump" || return
   while [ $# -gt 0 ]; do
     run_wp search-replace "$1" "$2" ${3:+"$3"} --skip-columns=guid --precise --all-tables || return
     shift 3
   done
+  # Last, because PHP may go on for some seconds with the old configuration that it has cached.
+  drop_kept_tables "$dump" "$old_prefix" "$prefix"
 }
 
 # The tasks.
