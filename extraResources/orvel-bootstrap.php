@@ -270,12 +270,11 @@ function orvel_is_somebody_else() {
 	if ( ! is_readable( '/proc/net/tcp' ) ) {
 		return false;
 	}
-	$connection = "{$_SERVER['REMOTE_ADDR']} {$_SERVER['REMOTE_PORT']}";
 	// Apache gives the port that the visitor has written, which can be any.
-	if ( isset( $_SERVER['SERVER_ADDR'], $_SERVER['SERVER_SOFTWARE'] ) && 0 === strpos( $_SERVER['SERVER_SOFTWARE'], 'nginx' ) ) {
-		$connection .= " {$_SERVER['SERVER_ADDR']} {$_SERVER['SERVER_PORT']}";
-	}
-	$connections = array( $connection );
+	$site        = orvel_get_site();
+	$port        = isset( $site['services']['apache']['ports']['HTTP'][0] ) ? $site['services']['apache']['ports']['HTTP'][0] : $_SERVER['SERVER_PORT'];
+	$address     = isset( $_SERVER['SERVER_ADDR'] ) ? $_SERVER['SERVER_ADDR'] : '';
+	$connections = array( "{$_SERVER['REMOTE_ADDR']} {$_SERVER['REMOTE_PORT']} $address $port" );
 	if ( isset( $_SERVER['HTTP_ORVEL_VISITOR'] ) ) {
 		$connections[] = $_SERVER['HTTP_ORVEL_VISITOR'];
 	}

@@ -12,6 +12,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { get, type IncomingMessage } from "node:http";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
@@ -75,8 +76,7 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     writeFileSync(join(sitePath, "app/public/style.css"), "b {}");
     writeFileSync(join(sitePath, "app/public/wp-style.css"), "i {}");
     writeFileSync(join(sitePath, "app/public/.htaccess"), "FallbackResource /index.php");
-    const record = { domain: "www.shop.local", multiSiteDomains: ["http://bakery.local/"] };
-    writeFileSync(join(folder, "sites.json"), JSON.stringify({ shop: record }));
+    writeRecord();
     cpSync(join(resources, "orvel-bootstrap.php"), join(folder, "orvel-bootstrap.php"));
     symlinkSync(join(packagesFolder, "vuzereror-services"), join(folder, "vuzereror-services"));
 
@@ -100,6 +100,11 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     if (program.exitCode === null) await once(program, "exit");
     rmSync(folder, { recursive: true });
   });
+
+  function writeRecord(more = {}): void {
+    const record = { domain: "www.shop.local", multiSiteDomains: ["http://bakery.local/"], ...more };
+    writeFileSync(join(folder, "sites.json"), JSON.stringify({ shop: record }));
+  }
 
   const ask = (serviceName: string, path: string, headers = {}) =>
     fetch(`http://127.0.0.1:${services[serviceName]!.port}${path}`, { headers, redirect: "manual" });
@@ -140,6 +145,27 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
       ...foreign.map((name) => [`${name}:${port}`, 403]),
     ];
     expect(await Promise.all(cases.map(([host]) => askAs(host as string)))).toEqual(cases);
+  });
+
+  test("who has left does not pass for the site's user, who has the same port for another server", async () => {
+    const { bin, configPath, env } = services.php!;
+    const otherPort = services.mailpit!.ports!.WEB![0]!;
+    const own = connect(otherPort, "127.0.0.1");
+    await once(own, "connect");
+    const isSomebodyElse = async (serverPort: number) => {
+      const request = { REMOTE_ADDR: "127.0.0.1", REMOTE_PORT: own.localPort, SERVER_ADDR: "127.0.0.1" };
+      const json = JSON.stringify({ ...request, SERVER_PORT: serverPort });
+      const code =
+        "include ini_get('auto_prepend_file'); $_SERVER += json_decode($argv[1], true); echo json_encode(orvel_is_somebody_else());";
+      const args = ["-c", join(configPath, "php.ini"), "-r", code, json];
+      return (await promisify(execFile)(bin!.php!, args, { env })).stdout;
+    };
+    expect([await isSomebodyElse(otherPort), await isSomebodyElse(services.nginx!.port!)]).toEqual(["false", "true"]);
+    // Apache gives the port that the visitor has written.
+    writeRecord({ services: { apache: services.apache } });
+    expect(await isSomebodyElse(otherPort)).toBe("true");
+    writeRecord();
+    own.destroy();
   });
 
   test("by the database's port nobody is root, and no statement writes a page", async () => {
