@@ -48,7 +48,9 @@ test.each([
 
 test.each([
   ["varchar(30)", 10],
+  ["varbinary(30)", 5],
   ["tinytext", 117],
+  ["tinyblob", 117],
 ])("an address stays as it is if the new one would be cut off in its column, a %s", async (type, room) => {
   const write = (...hosts: string[]) => {
     const [fitting, longer, elsewhere] = hosts.map(
@@ -60,4 +62,20 @@ test.each([
   const dump = Readable.from([Buffer.from(write("a.test", "a.test", "a.test"))]);
   const moved = await text(dump.pipe(moveHosts(["a.test"], "bakery.test")));
   expect(moved).toBe(write("bakery.test", "a.test", "bakery.test"));
+});
+
+test.each([
+  ["in one line", " "],
+  ["in lines of their own", "\n"],
+])("rows %s find their columns by the names that a dump gives", async (_case, end) => {
+  const write = (host: string) => `CREATE TABLE \`visits\` (
+  \`start\` varchar(5) GENERATED ALWAYS AS (left(\`page\`,5)) VIRTUAL,
+  \`the\`\`url\` varchar(15) DEFAULT NULL,
+  \`kind\` enum('http://a.test','other') DEFAULT NULL,
+  \`page\` longtext DEFAULT NULL
+);
+INSERT INTO \`visits\` (\`page\`, \`the\`\`url\`, \`kind\`) VALUES${end}('http://${host}/1,(2','http://a.test/1','http://a.test');
+`;
+  const moved = await text(Readable.from([Buffer.from(write("a.test"))]).pipe(moveHosts(["a.test"], "bakery.test")));
+  expect(moved).toBe(write("bakery.test"));
 });

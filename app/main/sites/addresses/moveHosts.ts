@@ -8,11 +8,28 @@ type Change = (text: string) => string;
  */
 const serializedPiece = /[aO]:\d+:(?:\\"[^"]*":\d+:)?\{|\}|N;|[bidrR]:[^;{}"]*;|E:\d+:\\"[^"]*";|s:(\d+):\\"/y;
 
-/** With the type of a column, and perhaps its size. */
-const columnStart = /^ {2}`(?:[^`]|``)+` (\w+)(?:\((\d+)\))?/;
+const name = /`(?:[^`]|``)+`/g;
+/** With the name of a column, its type, and perhaps its size. */
+const columnStart = new RegExp(String.raw`^ {2}(${name.source}) (\w+)(?:\((\d+)\))?`);
 
-/** In bytes, of types for which a dump names no size. That of others is in characters. */
-const textSizes: Record<string, number> = { tinytext: 255, text: 65_535, mediumtext: 16_777_215 };
+/** Of types for which a dump names none. */
+const sizes: Record<string, number> = {
+  tinytext: 255,
+  tinyblob: 255,
+  text: 65_535,
+  blob: 65_535,
+  mediumtext: 16_777_215,
+  mediumblob: 16_777_215,
+  // Take nothing but the values in their definition, which stay as they are.
+  enum: 0,
+  set: 0,
+};
+
+interface Column {
+  size: number;
+  /** Whether the size is in bytes, and not in characters. */
+  hasBytes: boolean;
+}
 
 /**
  * Gives the new host to all addresses in a dump that have one of the others. Of hosts that begin alike, the longest has to
@@ -22,20 +39,28 @@ export function moveHosts(hosts: string[], newHost: string): Transform {
   const oldHosts = hosts.filter((host) => host !== newHost);
   // The texts of page builders have a backslash before each slash.
   const pattern = new RegExp(String.raw`(?<=//|\\\\/\\\\/)(?:${hosts.map(createPattern).join("|")})`, "g");
-  /** Of the table whose rows follow. */
-  let columns: { type: string; size: number }[] = [];
+  /** Of the table whose rows follow, by their names. */
+  let columns = new Map<string, Column>();
+  /** In the order of the values in a row. */
+  let rowColumns: (Column | undefined)[] = [];
   const changeValue = (value: string, index: number) => {
     const changed = changeSerialized(value, (text) => text.replace(pattern, newHost));
-    const column = columns[index];
-    return !column || changed.length <= column.size || measureText(changed, column.type) <= column.size
-      ? changed
-      : value;
+    const column = rowColumns[index];
+    return !column || changed.length <= column.size || measureText(changed, column) <= column.size ? changed : value;
   };
   return changeLines((line) => {
-    if (line.startsWith("CREATE TABLE")) columns = [];
-    const [, type, size] = columnStart.exec(line) ?? [];
-    if (type) columns.push({ type, size: textSizes[type] ?? Number(size ?? Infinity) });
-    const hasAddress = /^INSERT INTO|^\(/.test(line) && oldHosts.some((host) => line.includes(host));
+    if (line.startsWith("CREATE TABLE")) columns = new Map();
+    const [, column, type, size] = columnStart.exec(line) ?? [];
+    if (type) {
+      columns.set(column!, { size: sizes[type] ?? Number(size ?? Infinity), hasBytes: /text|blob|binary/.test(type) });
+    }
+    const isStatement = line.startsWith("INSERT INTO");
+    const hasAddress = (isStatement || line.startsWith("(")) && oldHosts.some((host) => line.includes(host));
+    if (isStatement && (hasAddress || line.endsWith(" VALUES"))) {
+      // Dumps name the columns when they leave out some, such as those that the server fills by itself.
+      const [, ...names] = line.slice(0, line.indexOf(" VALUES")).match(name) ?? [];
+      rowColumns = names.length > 0 ? names.map((each) => columns.get(each)) : [...columns.values()];
+    }
     return hasAddress ? changeRows(line, changeValue) : line;
   });
 }
@@ -108,10 +133,10 @@ function changeSerialized(value: string, change: Change): string {
 }
 
 /** As its column does. */
-function measureText(value: string, type: string): number {
+function measureText(value: string, { hasBytes }: Column): number {
   const bytes = value.replace(/\\./gs, " ");
   // All but the first byte of a character are in this range.
-  return (type in textSizes ? bytes : bytes.replace(/[\x80-\xBF]/g, "")).length;
+  return (hasBytes ? bytes : bytes.replace(/[\x80-\xBF]/g, "")).length;
 }
 
 /** How long the dump writes the character at this position. */
