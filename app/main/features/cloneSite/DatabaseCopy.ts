@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { copyFile, glob, mkdir, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
 import { copyDirectory } from "../../../node/files/copyDirectory.ts";
 import { orvelLogger } from "../../../node/orvelLogger.ts";
@@ -25,6 +25,7 @@ export class DatabaseCopy {
   readonly #folder: string;
   readonly #dump: string;
   readonly #files: string;
+  readonly #triggers: string;
   #revision = 0;
 
   constructor(services: Collaborators, source: Site, copy: Site) {
@@ -34,6 +35,7 @@ export class DatabaseCopy {
     this.#folder = join(copy.paths.runData, "clone");
     this.#dump = join(this.#folder, "databases.sql");
     this.#files = join(this.#folder, "data");
+    this.#triggers = join(this.#folder, "triggers");
   }
 
   /** To be called before anything is copied. Fails when the source has nothing whole to copy. */
@@ -52,8 +54,12 @@ export class DatabaseCopy {
       const source = this.#findSource();
       await mkdir(this.#folder, { recursive: true });
       // The files of a running server change while they are copied, and then don't fit together.
-      if (siteProcessManager.hasRunningProcess(source)) await siteDatabase.dumpServer(source, this.#dump);
-      else await copyDirectory(findDataFolder(source), this.#files);
+      if (siteProcessManager.hasRunningProcess(source)) {
+        await siteDatabase.dumpServer(source, this.#dump);
+        await copyTriggers(findDataFolder(source), this.#triggers);
+      } else {
+        await copyDirectory(findDataFolder(source), this.#files);
+      }
     });
   }
 
@@ -82,13 +88,16 @@ export class DatabaseCopy {
   }
 
   async #giveDump(): Promise<void> {
-    const { importSQLFile } = this.#services;
+    const { importSQLFile, siteDatabase } = this.#services;
     const through = moveHosts([this.#source.host], this.#copy.host);
     await importSQLFile(this.#copy, this.#dump, { asRoot: true, through }).catch((error: unknown) => {
       // Those that begin alike may now be the same for an index that takes only their beginning. WP-CLI leaves them as they are.
       logger.warn("The addresses of a copy did not move on the way.", { siteId: this.#copy.id, error });
       return importSQLFile(this.#copy, this.#dump, { asRoot: true });
     });
+    await copyTriggers(this.#triggers, findDataFolder(this.#copy));
+    // The server looks for them when it opens a table.
+    await siteDatabase.runQuery(this.#copy, "FLUSH TABLES", false);
   }
 
   async #exchangeFiles(): Promise<void> {
@@ -97,5 +106,13 @@ export class DatabaseCopy {
     await rm(findDataFolder(this.#copy), { recursive: true });
     await rename(this.#files, findDataFolder(this.#copy));
     await siteProcessManager.startQuietly(this.#copy, false);
+  }
+}
+
+/** Those of MariaDB, which keeps them beside their tables. */
+async function copyTriggers(dataFolder: string, target: string): Promise<void> {
+  for await (const path of glob("*/*.TR[GN]", { cwd: dataFolder })) {
+    await mkdir(dirname(join(target, path)), { recursive: true });
+    await copyFile(join(dataFolder, path), join(target, path));
   }
 }

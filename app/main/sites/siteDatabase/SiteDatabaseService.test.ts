@@ -82,7 +82,7 @@ test("a dump for another server holds all databases of the user, and nobody else
   const file = join(folder, "server.sql");
   await siteDatabase.dumpServer(site, file);
   const [, databases] = readFileSync(file, "utf8").split("\n--\n");
-  expect(databases).toMatch(/^local\n--result-file=x\nit's\tours\nUSE mysql;\n/);
+  expect(databases).toBe("local\n--result-file=x\nit's\tours\n");
   expect(statSync(file).mode & 0o777).toBe(0o600);
   await expect(siteDatabase.dumpServer(site, file)).rejects.toThrow("EEXIST");
 });

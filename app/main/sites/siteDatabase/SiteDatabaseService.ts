@@ -27,7 +27,7 @@ interface DatabaseService extends VuzererorService {
   waitForDB(noPassword: boolean): Promise<boolean>;
 }
 
-const mariaDbAccountTables = [
+const mariaDbSystemTables = [
   "global_priv",
   "db",
   "tables_priv",
@@ -35,6 +35,9 @@ const mariaDbAccountTables = [
   "procs_priv",
   "proxies_priv",
   "roles_mapping",
+  "proc",
+  // A server that runs events, which none does by default, learns of these at its next start.
+  "event",
 ];
 
 /**
@@ -120,12 +123,15 @@ export class SiteDatabaseService {
     });
   }
 
-  /** Writes all that the user has in the running server of a site into a new file, for another server to read. */
+  /**
+   * Writes all that the user has in the running server of a site into a new file, for another server to read. Only MariaDB's
+   * triggers are not in it, which lie in files beside the tables.
+   */
   async dumpServer(site: Site, file: string): Promise<void> {
     await this.#siteQueue.run(site.id, async () => {
       const [databases, brokenViews] = await Promise.all([this.#listOwnDatabases(site), this.#listBrokenViews(site)]);
-      const accountTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbAccountTables : [];
-      await writeFastDump(this.#findDumpProgram(site), { databases, leftOut: brokenViews, accountTables }, file);
+      const systemTables = this.#getDatabaseService(site)?.serviceName === "mariadb" ? mariaDbSystemTables : [];
+      await writeFastDump(this.#findDumpProgram(site), { databases, leftOut: brokenViews, systemTables }, file);
     });
   }
 

@@ -7,6 +7,7 @@ import { text } from "node:stream/consumers";
 import { hasCode } from "../../../shared/helpers/hasCode.ts";
 import { turnToSpawn } from "../../../node/turnToSpawn.ts";
 import { chooseSettings } from "./chooseSettings.ts";
+import { quoteName } from "./quoteSql.ts";
 
 interface DumpProgram {
   program: string;
@@ -48,26 +49,35 @@ interface ServerContent {
   databases: string[];
   /** Tables and views, named with their database. */
   leftOut: string[];
-  /** The tables of the server's own database that hold accounts and their rights. */
-  accountTables: string[];
+  /** Those of the server's own tables that hold accounts, their rights, routines and events. */
+  systemTables: string[];
 }
 
 /**
  * Writes whole databases into one new file, as they are at one moment, in the form that a server reads fastest. Nobody
- * has to wait for it, and nobody else can read it.
+ * has to wait for it, and nobody else can read it. With `systemTables` it has no triggers.
  */
-export async function writeFastDump(program: DumpProgram, server: ServerContent, file: string): Promise<void> {
+export async function writeFastDump(
+  program: DumpProgram,
+  { databases, leftOut, systemTables }: ServerContent,
+  file: string,
+): Promise<void> {
   await using handle = await open(file, "ax", 0o600);
-  const content = ["--routines", "--events", "--triggers", "--hex-blob"];
+  const hasRows = systemTables.length > 0;
+  if (hasRows) {
+    // Accounts as rows, since rights outlive their tables, and no server grants them for what is gone. It keeps those it has.
+    // Routines and events too, since the client can take a part of their texts for statements, and would run them as `root`.
+    // They go when their database does, and views need them.
+    const removals = databases.map((name) => `DROP DATABASE IF EXISTS ${quoteName(name)};\n`);
+    await handle.appendFile(`${removals.join("")}USE mysql;\n`);
+    const rows = ["--no-create-info", "--complete-insert", "--insert-ignore", "--hex-blob", "--events"];
+    await runDumpProgram(program, [...rows, "mysql", ...systemTables], handle);
+    await handle.appendFile("FLUSH PRIVILEGES;\n");
+  }
+  const more = hasRows ? ["--skip-triggers"] : ["--add-drop-database", "--routines", "--events", "--triggers"];
   // Names of databases may look like options.
-  const choice = ["--add-drop-database", "--databases", "--", ...server.databases];
-  await runDumpProgram(program, [...content, ...leaveOut(server.leftOut), ...choice], handle);
-  if (server.accountTables.length === 0) return;
-  // As rows, since rights outlive their tables, and no server grants them for what is gone. It keeps the accounts it has.
-  await handle.appendFile("USE mysql;\n");
-  const rows = ["--no-create-info", "--complete-insert", "--insert-ignore", "mysql", ...server.accountTables];
-  await runDumpProgram(program, rows, handle);
-  await handle.appendFile("FLUSH PRIVILEGES;\n");
+  const choice = ["--databases", "--", ...databases];
+  await runDumpProgram(program, ["--hex-blob", ...more, ...leaveOut(leftOut), ...choice], handle);
 }
 
 /** Takes tables and views, named with their database. */
