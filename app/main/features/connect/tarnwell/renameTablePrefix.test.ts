@@ -25,6 +25,10 @@ test.each([
   ],
   [row("wp_options", "7,'wp_user_roles','a:1',1"), row("shop$_options", "7,'shop$_user_roles','a:1',1")],
   [row("wp_usermeta", "8,3,'wp_capabilities',''"), row("shop$_usermeta", "8,3,'shop$_capabilities',''")],
+  [
+    "INSERT INTO `wp_usermeta` (`umeta_id`, `user_id`, `meta_key`) VALUES (8,3,'wp_capabilities');",
+    "INSERT INTO `shop$_usermeta` (`umeta_id`, `user_id`, `meta_key`) VALUES (8,3,'shop$_capabilities');",
+  ],
   // Somebody has changed the prefix before, and the old roles have stayed.
   [
     row("wp_options", "7,'shop$_user_roles','old',1") + row("wp_options", "8,'wp_user_roles','new',1"),

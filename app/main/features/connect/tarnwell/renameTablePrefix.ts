@@ -48,8 +48,10 @@ export async function renameTablePrefix(dump: string, { oldPrefix, newPrefix, pr
   // Other options may begin like this too: "wp_mail_smtp" is the name that a plugin looks for, whatever the prefix. The roles
   // of an earlier prefix may still be there, and no server takes two options with the same name.
   const row = `INSERT INTO \`${escape(newPrefix)}`;
-  const roles = `(?<=${row}options\` VALUES\\s*\\(\\d+,')(?:${old}|${escape(newPrefix)})(?=user_roles')`;
-  const keys = `(?<=${row}usermeta\` VALUES\\s*\\(\\d+,\\d+,')${old}`;
+  // Servers name the columns of a table that has hidden ones.
+  const values = String.raw`(?: \([^)]+\))? VALUES\s*\(`;
+  const roles = `(?<=${row}options\`${values}\\d+,')(?:${old}|${escape(newPrefix)})(?=user_roles')`;
+  const keys = `(?<=${row}usermeta\`${values}\\d+,\\d+,')${old}`;
   const renameRoles = replaceStream(
     new RegExp(`${roles}|${keys}`, "g"),
     (prefix) => newPrefixes.get(prefix)!,
