@@ -16,14 +16,15 @@ import {
 import { readFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { processContext } from "../../shared/processContext.ts";
 import { copyDirectory } from "./copyDirectory.ts";
 import { findInFile } from "./findInFile.ts";
 import { getAppendedFileName } from "./getAppendedFileName.ts";
+import { putInPlace } from "./putInPlace.ts";
 import { replaceInFile, replaceInFileAsync } from "./replaceInFile.ts";
 import { type ReplaceOptions, replaceStream } from "./replaceStream.ts";
 
@@ -39,6 +40,19 @@ beforeEach(() => {
   processContext.homePath = folder;
 });
 afterEach(() => rmSync(folder, { recursive: true }));
+
+test.skipIf(process.platform === "win32")("nothing takes its place before the disk has it", async () => {
+  mkdirSync(inFolder("site"));
+  write("site/index.php", "old");
+  write("sync", '#!/bin/sh\ncd "${0%/*}" && cat site/index.php .unfinished-*/site/index.php >flushed', 0o755);
+  vi.stubEnv("PATH", `${folder}${delimiter}${process.env.PATH}`);
+  await putInPlace(inFolder("site"), async (path) => {
+    mkdirSync(path);
+    writeFileSync(join(path, "index.php"), "new");
+  });
+  vi.unstubAllEnvs();
+  expect([read("flushed"), read("site/index.php")]).toEqual(["oldnew", "new"]);
+});
 
 describe("copyDirectory", () => {
   test.skipIf(process.platform === "win32")(

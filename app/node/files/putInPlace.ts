@@ -2,15 +2,20 @@ import { lstatSync, statSync } from "node:fs";
 import { glob, mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { flushDisks } from "./flushDisks.ts";
 import { addName, type Path, readFolder } from "./readFolder.ts";
 
 const unfinishedPrefix = ".unfinished-";
 
 /**
  * Lets `make` write a file or folder to a temporary path, and moves the result to `place` when it is complete. If
- * `place` is an existing folder, its other files stay there.
+ * `place` is an existing folder, its other files stay there. Without `flush`, a power failure can leave empty files there.
  */
-export async function putInPlace(place: string, make: (path: string) => Promise<void>): Promise<void> {
+export async function putInPlace(
+  place: string,
+  make: (path: string) => Promise<void>,
+  { flush = true }: { flush?: boolean } = {},
+): Promise<void> {
   const parent = dirname(place);
   await mkdir(parent, { recursive: true });
   // Use a subfolder, so that code that lists the parent folder doesn't mistake the unfinished file for a finished one.
@@ -18,6 +23,7 @@ export async function putInPlace(place: string, make: (path: string) => Promise<
   try {
     const path = join(fixture, basename(place));
     await make(path);
+    if (flush) await flushDisks([fixture]);
     await moveInto(path, place);
   } finally {
     await rm(fixture, { recursive: true, force: true, maxRetries: 5 });

@@ -1,6 +1,7 @@
 import { lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { flushDisks } from "../../../node/files/flushDisks.ts";
 import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -42,6 +43,8 @@ export class AddonFolder {
 
   /** Moves an add-on from the workplace to its place. If that fails, the previous version returns. */
   async put(workplace: string, source: string, place: string): Promise<void> {
+    // Otherwise, a power failure could leave empty files in place of the previous version.
+    await flushDisks([workplace]);
     const previous = join(workplace, previousFolder, basename(place));
     if (lstatSync(place, { throwIfNoEntry: false })) {
       await mkdir(dirname(previous));

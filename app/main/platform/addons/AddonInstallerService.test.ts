@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { create } from "tar";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { endpoints } from "../../../shared/constants/endpoints.ts";
 import { getLogger } from "../../../shared/logging.ts";
 import { processContext } from "../../../shared/processContext.ts";
@@ -123,6 +123,15 @@ test.each([
   expect(await installer.install({ name: "Tool", npmPackageName: tool.name }, release)).toBe(false);
   expect(failures).toEqual([{ title: "Error Installing Add-on", message: "Add-on already exists." }]);
   expect(state.addonStatuses).toEqual({});
+});
+
+test.skipIf(process.platform === "win32")("no add-on takes its place before the disk has it", async () => {
+  const archive = await pack(tool);
+  writeFileSync(join(folder, "sync"), "#!/bin/sh\necho Input/output error >&2; exit 1", { mode: 0o700 });
+  vi.stubEnv("PATH", folder);
+  await installer.installFromDisk(archive);
+  vi.unstubAllEnvs();
+  expect([failures[0]?.message, readdirSync(addons)]).toEqual([expect.stringContaining("Input/output error"), []]);
 });
 
 test("an add-on that a power failure has emptied is installed again", async () => {
