@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { basename, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { maybeCopyBundledServices } from "./maybeCopyBundledServices.ts";
 
 let resources: string;
@@ -26,9 +26,11 @@ function fill(place: string, packages: string[]): void {
   }
 }
 
+const markPath = () => join(userData, "vuzereror-services", ".copying");
 const packages = () => {
   const folder = join(userData, "vuzereror-services");
-  return readdirSync(folder).map((name) => [name, ...readdirSync(join(folder, name, "bin"))].join(" "));
+  const names = readdirSync(folder).filter((name) => name !== basename(markPath()));
+  return names.map((name) => [name, ...readdirSync(join(folder, name, "bin"))].join(" "));
 };
 const isCopied = (name: string) =>
   readFileSync(join(userData, "vuzereror-services", name, "package.json"), "utf8") === resources;
@@ -73,12 +75,17 @@ test("what is in place is not copied again, and the rest of a copy that was cut 
   expect([isCopied("nginx-1.26.1+0"), isCopied("php-8.2.29+1")]).toEqual([true, false]);
 });
 
-test("a package that a power failure has emptied is copied again", async () => {
-  fill(resources, ["php-8.2.29+1 linux"]);
-  fill(userData, ["php-8.2.29+1 linux"]);
-  writeFileSync(join(userData, "vuzereror-services", "php-8.2.29+1", "package.json"), "");
+test("a copy that a power failure may have emptied is made again", async () => {
+  fill(resources, ["php-8.2.29+1 linux", "apache-2.4.62+1 linux"]);
+  fill(userData, ["php-8.2.29+1 linux", "nginx-1.26.1+0 linux"]);
   await maybeCopyBundledServices(resources, userData, "linux");
-  expect(isCopied("php-8.2.29+1")).toBe(true);
+  // The disk does not have Apache yet.
+  expect([existsSync(markPath()), isCopied("php-8.2.29+1")]).toEqual([true, false]);
+  await vi.waitUntil(() => !existsSync(markPath()), 30_000);
+
+  writeFileSync(markPath(), "");
+  await maybeCopyBundledServices(resources, userData, "linux");
+  expect([isCopied("php-8.2.29+1"), isCopied("nginx-1.26.1+0")]).toEqual([true, false]);
 });
 
 test("programs whose package has never come take no package's place", async () => {
@@ -95,7 +102,7 @@ test("a copy that fails leaves what was there, and nothing of its own", async ()
   // Where the copy is to go there is a file, which no folder can replace.
   writeFileSync(join(userData, "vuzereror-services", "php-8.2.29+1"), "");
   await expect(maybeCopyBundledServices(resources, userData, "linux")).rejects.toThrow("ENOTDIR");
-  expect(readdirSync(join(userData, "vuzereror-services"))).toEqual(["php-8.2.29+0", "php-8.2.29+1"]);
+  expect(readdirSync(join(userData, "vuzereror-services"))).toEqual([".copying", "php-8.2.29+0", "php-8.2.29+1"]);
   expect(existsSync(join(userData, "vuzereror-services", "php-8.2.29+0", "package.json"))).toBe(true);
 });
 

@@ -1,4 +1,4 @@
-import { constants, cpSync, statSync } from "node:fs";
+import { constants, cpSync, existsSync, rmSync, writeFileSync } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { compare, parse, type SemVer } from "semver";
@@ -6,6 +6,7 @@ import { getSafePath } from "../../../../shared/helpers/getSafePath.ts";
 import { getVuzererorServicePlatform } from "../../../../shared/helpers/getVuzererorServicePlatform.ts";
 import { processContext } from "../../../../shared/processContext.ts";
 import { orvelLogger } from "../../../../node/orvelLogger.ts";
+import { flushDisks } from "../../../../node/files/flushDisks.ts";
 import { putInPlace, removeUnfinished } from "../../../../node/files/putInPlace.ts";
 import { getServiceNameFromDir, getVersionFromDir, hasPlatformBinaryDir } from "./packageFolders.ts";
 
@@ -21,6 +22,12 @@ interface ServicePackage {
 }
 
 const logger = orvelLogger.child({ thread: "main", func: "maybeCopyBundledServices" });
+
+/**
+ * The name of a file that is there until the disk has all that was copied: a power failure before that leaves empty files. To
+ * wait for the disk would hold up the start.
+ */
+const copyingMark = ".copying";
 
 /**
  * Brings the service packages that ship with the application to where services are loaded from. A package stays away
@@ -41,7 +48,10 @@ export async function maybeCopyBundledServices(
   await mkdir(destination, { recursive: true });
   await removeUnfinished(destination);
   const shippedPackages = await readPackages(join(resourcesPath, "vuzereror-services"), platform);
-  const existingPackages = await readPackages(destination, platform);
+  const mark = join(destination, copyingMark);
+  const isDoubtful = ({ folderName }: ServicePackage) =>
+    existsSync(mark) && shippedPackages.some((shipped) => shipped.folderName === folderName);
+  const existingPackages = (await readPackages(destination, platform)).filter((existing) => !isDoubtful(existing));
   // Downloaded programs come into a package that is there already.
   for (const { path } of existingPackages) await removeUnfinished(join(path, "bin"));
 
@@ -49,14 +59,20 @@ export async function maybeCopyBundledServices(
     const rivals = existingPackages.filter((existing) => isSameVersion(existing, shipped));
     const best = rivals.reduce((best, rival) => (isBetter(best, rival) ? best : rival), shipped);
     if (best === shipped) {
+      writeFileSync(mark, "");
       // Everything else waits for this, so it may hold up the process, which makes it several times as fast.
-      await putInPlace(join(destination, shipped.folderName), async (path) => {
+      const copy = async (path: string) =>
         cpSync(shipped.path, path, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
-      });
+      await putInPlace(join(destination, shipped.folderName), copy, { flush: false });
     }
     for (const { path } of rivals.filter((rival) => rival.build < shipped.build && rival !== best)) {
       await rm(path, { recursive: true, force: true, maxRetries: 5 });
     }
+  }
+  if (existsSync(mark)) {
+    flushDisks([destination])
+      .then(() => rmSync(mark, { force: true }))
+      .catch((error: unknown) => logger.warn("The next start copies the services again.", { error }));
   }
   logger.info(`Finished maybeCopyBundledServices in ${((performance.now() - startMs) / 1000).toFixed(3)}s`);
 }
@@ -67,9 +83,8 @@ async function readPackages(folder: string, platform: string): Promise<ServicePa
     const path = join(folder, folderName);
     const version = parse(getVersionFromDir(folderName));
     const build = Number(version?.build[0] ?? 0);
-    // A download that was cut short may have left nothing but programs, and a power failure nothing but empty files.
-    const manifest = statSync(join(path, "package.json"), { throwIfNoEntry: false });
-    const hasBinaries = Boolean(manifest?.size) && hasPlatformBinaryDir(path, platform);
+    // A download that was cut short may have left nothing but programs, which nobody can use.
+    const hasBinaries = existsSync(join(path, "package.json")) && hasPlatformBinaryDir(path, platform);
     return { path, folderName, version, build, hasBinaries };
   });
 }
