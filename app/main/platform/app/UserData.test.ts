@@ -108,9 +108,7 @@ test("a damaged record fails by name, without its content, and is kept aside at 
   expect(UserData.get("@maker/addon")).toEqual({ b: 2 });
 });
 
-const vitalRecords = ["sites", "unfinished-changes", "unfinished-sites"];
-
-test.each(vitalRecords)("a power failure takes only the last version of %s", async (name) => {
+test.each(["sites", "unfinished-swaps"])("a power failure takes only the last version of %s", async (name) => {
   const earlier = inFolder(`${name}.json.earlier`);
   UserData.set(name, { a: 1 });
   UserData.set(name, { a: 2 });

@@ -211,8 +211,8 @@ function write(name: string, value: unknown, ownerOnly = false): void {
   const realPath = existing ? realpathSync(path) : path;
   const mode = ownerOnly ? 0o600 : existing && existing.mode & 0o777;
   const content = JSON.stringify(value);
-  // What the user can't enter again, what a site needs to get back its old content, and which sites have yet to become whole.
-  const isVital = ["sites", "unfinished-changes", "unfinished-sites"].includes(name);
+  // What the user can't enter again, and what the next start has to know about work that was cut short.
+  const isVital = name === "sites" || name.startsWith("unfinished-");
   if (isVital || isEncrypted(value)) replaceRecord(realPath, content, mode);
   else replaceFile(realPath, content, { mode });
 }

@@ -2,13 +2,12 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Site } from "../../../shared/models/Site.ts";
-import { processContext } from "../../../shared/processContext.ts";
 import { isFullDisk } from "../../../node/isFullDisk.ts";
 import { createShortId } from "../../../node/createShortId.ts";
-import { flushDisks } from "../../../node/files/flushDisks.ts";
 import { findSite } from "../registry/findSite.ts";
 import { defaultGroupId } from "../registry/organization/siteGroups.ts";
 import { holds } from "../registry/siteFolders.ts";
+import { flushSite } from "../siteProcesses/flushSite.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { announceNewSite } from "./announceNewSite.ts";
 import { listMissingPlaces } from "./listMissingPlaces.ts";
@@ -77,7 +76,7 @@ export async function makeSite(services: SiteMakingServices, newSite: NewSite): 
     }
     siteQueue.runOutside(() => announce(finished));
     // Nobody waits for this. Without it, a power failure in the next half minute would leave the site with empty files.
-    flushDisks([site.longPath, processContext.shellPaths!.userDataPath]).catch((error: unknown) =>
+    flushSite(site).catch((error: unknown) =>
       orvelLogger.warn("The disk may not have all of a new site yet.", { error }),
     );
     return finished;

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { chmodSync, cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
@@ -102,6 +102,17 @@ test.each([
   expect(readTemplates(site)).toEqual({ nginx: "my own" });
   expect(fixture.news).toEqual(["shop provisioning", `shop ${status}`]);
   expect(fixture.errors).toEqual([expect.stringContaining("It does not start.")]);
+});
+
+test.skipIf(process.platform === "win32")("no exchange counts before the disk has it", async () => {
+  const site = addRunningSite();
+  const program = join(fixture.folder, "sync");
+  fixture.write({ [program]: "#!/bin/sh\necho Input/output error >&2; exit 1" });
+  chmodSync(program, 0o700);
+  vi.stubEnv("PATH", fixture.folder);
+  expect(await service.swapService(site, "http", "apache", "2.4.57")).toBe(false);
+  vi.unstubAllEnvs();
+  expect([readSite().services, readTemplates(site)]).toEqual([site.services, { nginx: "my own" }]);
 });
 
 describe("another database server", () => {

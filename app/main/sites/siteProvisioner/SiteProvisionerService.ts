@@ -11,6 +11,7 @@ import { Phases } from "../../../node/Phases.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { findMissingServer } from "../siteProcesses/findMissingServer.ts";
+import { flushSite } from "../siteProcesses/flushSite.ts";
 import { requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { ServerError } from "../siteProcesses/ServerError.ts";
 import type { VuzererorService } from "../servicePackages/VuzererorService.ts";
@@ -361,6 +362,8 @@ export class SiteProvisionerService {
     // The start may have given it new ports.
     swapped.services = findSite(siteData, site.id).services;
     await newService.provision();
+    // A power failure could otherwise empty the new templates, when nobody knows any more how to undo the exchange.
+    await flushSite(site);
     this.#unfinishedSwaps.forget(site.id);
     await oldDatabases
       ?.remove()
