@@ -185,10 +185,10 @@ test("a backup without any files takes none from the site", async () => {
   const ignoreFile = join(site.longPath, IGNORE_FILE_NAME);
   fixture.write({ [ignoreFile]: "*" });
   const { snapshotId } = await backUp();
-  fixture.write({ [ignoreFile]: "", [rows]: "new rows" });
+  fixture.write({ [ignoreFile]: "wp-content/cache", [rows]: "new rows" });
   const before = await describeSite();
-  await expect(service.restoreBackup({ site, ...account, snapshotId })).rejects.toThrow("none of its files");
-  expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "new rows"]);
+  await service.restoreBackup({ site, ...account, snapshotId });
+  expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "old rows"]);
 });
 
 test("two first backups at once are both the site's", async () => {

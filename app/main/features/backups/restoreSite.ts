@@ -1,6 +1,6 @@
-import { existsSync, lstatSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { join, relative, sep } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -81,14 +81,8 @@ export async function replaceContent(
   const oldNames = (await readdir(site.longPath)).filter(
     (name) => !stayingNames.includes(name) && join(site.longPath, name) !== newContent,
   );
-  await keepIgnoredFiles(site.longPath, oldNames, newContent);
-  // People may have left out all files when this backup was made, and no longer do.
-  const { webRoot } = site.paths;
-  const newWebRoot = join(newContent, relative(site.longPath, webRoot));
-  // A link leads to its place only when it is in its own.
-  if (existsSync(webRoot) && !lstatSync(newWebRoot, { throwIfNoEntry: false })) {
-    throw new Error("This backup holds only the site's database, and none of its files. You can still download it.");
-  }
+  const hasFiles = holdsFiles(newContent, relative(site.longPath, site.paths.webRoot).split(sep));
+  await keepIgnoredFiles(site.longPath, oldNames, newContent, hasFiles);
   const newNames = (await readdir(newContent)).filter((name) => !stayingNames.includes(name));
   const change = {
     title: "Uh-oh! Unable to restore backup.",
@@ -109,6 +103,14 @@ export async function replaceContent(
     await changeSiteDomain.changeSiteDomainToHost(site);
     if (site.multiSite === MultiSite.Subdomain) await multiSite.syncSubdomains(site);
   });
+}
+
+/** Whether anything lies in a folder of restored content. A link counts: it leads to its place only when it is in its own. */
+function holdsFiles(parent: string, [name = "", ...names]: string[]): boolean {
+  const path = join(parent, name);
+  const item = lstatSync(path, { throwIfNoEntry: false });
+  if (!item?.isDirectory()) return item !== undefined;
+  return names.length > 0 ? holdsFiles(path, names) : readdirSync(path).length > 0;
 }
 
 /** It holds passwords, and nothing in the site needs it. */

@@ -9,11 +9,18 @@ import { readIgnoredFiles } from "./readIgnoredFiles.ts";
 /**
  * Adds to the restored content of a site what its backups leave out, now or when this one was made: nothing else has it. It
  * takes no room, since the old content shares the files. What the backup brings itself stays, also a link or a file in the
- * place of a folder: a link may lead to what is not the site's.
+ * place of a folder: a link may lead to what is not the site's. `hasFiles` tells whether the backup has more than a database.
  */
-export async function keepIgnoredFiles(siteFolder: string, names: string[], newContent: string): Promise<void> {
+export async function keepIgnoredFiles(
+  siteFolder: string,
+  names: string[],
+  newContent: string,
+  hasFiles = true,
+): Promise<void> {
   const ignoreFiles = [siteFolder, newContent].map((folder) => join(folder, IGNORE_FILE_NAME));
   const filters = ignoreFiles.filter((path) => existsSync(path)).map((path) => readIgnoredFiles(path, siteFolder));
+  // Whoever left out all files left out the list of patterns too, and may have another one by now.
+  if (!hasFiles) filters.push(() => true);
   const toNew = (path: string) => join(newContent, relative(siteFolder, path));
   const isLacking = (path: string) => {
     const present = lstatSync(toNew(path), { throwIfNoEntry: false });
