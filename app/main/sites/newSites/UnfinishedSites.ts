@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { dirname } from "node:path";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { describeReason } from "../../../node/describeReason.ts";
@@ -85,18 +86,24 @@ export class UnfinishedSites {
           this.#unfinished.forgetIfGone(id);
           continue;
         }
-        const files = existsSync(site.longPath)
-          ? "Any files that it had are in the trash."
-          : `Its folder is missing: ${site.longPath}. If that is on another drive, the files are still there.`;
+        const outcome = describeFiles(site);
         await siteQueue.run(id, async () => deleteSite.removeSite(site, await this.putBackOldFiles(site)));
         this.#unfinished.forget(id);
         desktopShell.dialogs.showErrorBox(
           "Uh-oh! Unable to add site.",
-          `The site "${site.name}" was not finished when Orvel ended, so it has been removed again. ${files}`,
+          `The site "${site.name}" was not finished when Orvel ended, so it has been removed again.${outcome}`,
         );
       } catch (error) {
         this.#logger.error("An unfinished site could not be removed.", { error });
       }
     }
   }
+}
+
+/** To be asked before the site goes. */
+function describeFiles({ longPath }: Site): string {
+  if (existsSync(longPath)) return " Any files that it had are in the trash.";
+  // It may not have come to that, for example during a download.
+  if (existsSync(dirname(longPath))) return "";
+  return ` Its folder is missing: ${longPath}. If that is on another drive, the files are still there.`;
 }

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from "node:fs";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Site } from "../../../shared/models/Site.ts";
 import type { Services } from "../../start/Services.ts";
@@ -101,12 +101,16 @@ test("a site that can't be removed again is not shown as being made, and goes at
   expect(listRemains()).toEqual(nothing);
 });
 
-test("if the folder of an unfinished site is away at the next start, nobody reads that it is in the trash", async () => {
+test.each([
+  ["has yet to be made", () => mkdirSync(dirname(folder)), /removed again\.$/],
+  ["is away with its drive", () => {}, /Its folder is missing: .* the files are still there\.$/],
+])("if the folder of an unfinished site %s, nobody reads that it is in the trash", async (_where, prepare, text) => {
+  prepare();
   const fill = async () => {
     globalThis.quitFlags.willQuitApp = true;
     throw new Error("The application is quitting.");
   };
   await expect(make({ fill })).rejects.toThrow("quitting");
   await startAgain();
-  expect(fixture.errors).toEqual([expect.stringContaining(`Its folder is missing: ${folder}.`)]);
+  expect(fixture.errors).toEqual([expect.stringMatching(text)]);
 });
