@@ -9,6 +9,8 @@ const ownRecords = [
   "cached-avatar-images",
   "cli-connection-info",
   "graphql-connection-info",
+  "machine-info",
+  "migrations",
   "running-addon",
   "site-statuses",
   "wordpress-info",
