@@ -1,5 +1,5 @@
 import { lstatSync, statSync } from "node:fs";
-import { glob, mkdir, mkdtemp, rename, rm } from "node:fs/promises";
+import { glob, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { flushDisks } from "./flushDisks.ts";
@@ -23,11 +23,18 @@ export async function putInPlace(
   try {
     const path = join(fixture, basename(place));
     await make(path);
-    if (flush) await flushDisks([fixture]);
+    if (flush) await flushResult(path);
     await moveInto(path, place);
   } finally {
     await rm(fixture, { recursive: true, force: true, maxRetries: 5 });
   }
+}
+
+/** For a single file, nobody has to wait until the disk also has what others have written. */
+async function flushResult(path: string): Promise<void> {
+  if (!lstatSync(path).isFile()) return await flushDisks([dirname(path)]);
+  await using file = await open(path, "r+");
+  await file.sync();
 }
 
 /** Deletes unfinished files of an earlier process. Don't call this while `putInPlace` writes to the folder. */
