@@ -137,6 +137,11 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   await page.getByText("Push complete!").waitFor();
   expect(await readFile(join(gateway.getPublicPath("harbourbakestg"), "menu.txt"), "utf8")).toBe("Rye");
   await page.getByRole("main").getByText("Harbour Bakery 1 sec").waitFor();
+  // After a restart too, the next push takes the same.
+  await page.reload();
+  await pushButton().click();
+  await drawer().getByText("This replaces the files and database of Harbour Bakery, Staging.").waitFor();
+  await page.keyboard.press("Escape");
 
   await writeFile(join(gateway.getPublicPath("harbourbakestg"), "menu.txt"), "Spelt");
   await gateway.cutConnection(1);
@@ -156,11 +161,16 @@ test("a site is pushed and pulled again; only what has worked is in the history"
 });
 
 test("the next push goes to the same place, and takes the database to no other one by itself", async () => {
+  // The database was ticked for a pull. That is no reason to push it back.
+  await pullButton().click();
+  await drawer().getByRole("checkbox", { name: "Database" }).uncheck();
+  await drawer().getByRole("checkbox", { name: "Database" }).check();
+  await page.keyboard.press("Escape");
+  await pushButton().click();
+  await drawer().getByText("This replaces the files of Harbour Bakery, Staging.").waitFor();
   // After a restart too, only the site itself remembers it.
   await page.reload();
-  await pushButton().click();
   const remoteSite = drawer().getByRole("combobox", { name: /Veltrane.site/ });
-  // The database was pulled. That is no reason to push it back.
   await drawer().getByText("This replaces the files of Harbour Bakery, Staging.").waitFor();
   await choose("Environment type", "Production (harbourbakery)");
   await drawer().getByText("This replaces the files of Harbour Bakery, Production.").waitFor();

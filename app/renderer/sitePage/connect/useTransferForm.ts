@@ -37,6 +37,12 @@ export function useTransferForm({ $site, direction, accounts, hasAllAccounts, is
   // What nobody has changed here is as in the site's last transfer, which may end only after this page has opened.
   const [changes, setChanges] = useState<Partial<TransferChoices>>({});
   const changeChoices = (more: Partial<TransferChoices>) => setChanges((known) => ({ ...known, ...more }));
+  // Who has ticked the database for a pull may not want to push it back over what the live site has got since.
+  const [tickedFor, setTickedFor] = useState(direction);
+  if (tickedFor !== direction) {
+    setTickedFor(direction);
+    setChanges(({ remoteSiteId, environment }) => ({ remoteSiteId, environment }));
+  }
   // Who has ticked the database for one target may not want to replace that of another one.
   const chooseTarget = (target: Pick<TransferChoices, "remoteSiteId" | "environment">) =>
     changeChoices({ environment: undefined, includeDatabase: undefined, ...target });
@@ -47,9 +53,9 @@ export function useTransferForm({ $site, direction, accounts, hasAllAccounts, is
 
   const { remoteSites, isLoading, hasFailed } = useRemoteSites(account, isShowing);
   const { remoteSite, environment, isUsual } = findTarget(remoteSites, changes, $site._siteDataRemote);
-  // Who has pulled a database may not want to push it back over what the live site has got since.
+  // The same goes for what the site remembers. As long as its history is loading, nobody knows what that was for.
   const [latest] = $site.$connect.connectHistoryEvents;
-  const remembersContent = direction === "pull" || latest?.direction !== "pull";
+  const remembersContent = direction === "pull" || latest?.direction === "push";
   const choices: TransferChoices = {
     includeFiles: !remembersContent || !$site.siteDataDatabaseOnly,
     isDezorOziz: false,
