@@ -66,6 +66,14 @@ test("news and errors come before warnings, and name their site while several ar
   await main.getByRole("status").filter({ hasText: "Push complete!" }).waitFor();
   await main.getByRole("button", { name: "Dismiss message" }).click();
   await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
+
+  // Whoever is there with the keyboard keeps the message and the button.
+  await main.getByRole("button", { name: "Next message" }).press("Enter");
+  await emit("showSiteBanner", { siteID: "shop", id: "site-pulled", title: "Pull complete!" });
+  await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).getByText("3 of 3").waitFor();
+  await page.keyboard.press("Enter");
+  await main.getByRole("status").filter({ hasText: "Pull complete!" }).waitFor();
+  await main.getByRole("button", { name: "Dismiss message" }).click();
   await emit("clearSiteBanner", conflict);
 
   await button("Stop site").click();
