@@ -64,7 +64,8 @@ test("news and errors come before warnings, and name their site while several ar
   await emit("showSiteBanner", conflict);
   await emit("showSiteBanner", { siteID: "shop", id: "site-pushed", title: "Push complete!" });
   await main.getByRole("status").filter({ hasText: "Push complete!" }).waitFor();
-  await main.getByRole("button", { name: "Dismiss message" }).click();
+  // The next message comes to the same place, and must not go with the second click.
+  await main.getByRole("button", { name: "Dismiss message" }).dblclick();
   await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
 
   // Whoever is there with the keyboard keeps the message and the button.

@@ -1,5 +1,6 @@
 /** Mouse and keyboard rules for the whole window. */
 export function installDocumentHandlers(): void {
+  ignoreStrayClicks();
   document.addEventListener("click", (event) => {
     // With one of these keys, the browser would open the link in a window of its own.
     if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) event.preventDefault();
@@ -9,4 +10,27 @@ export function installDocumentHandlers(): void {
   document.addEventListener("keydown", ({ key }) => {
     if (key === "Tab") document.body.classList.remove("using-mouse");
   });
+}
+
+/**
+ * The second half of a double click is meant for what the first one has hit. By then, something else may be there: the next step,
+ * the next message, or what a dialog has covered.
+ */
+function ignoreStrayClicks(): void {
+  const findControl = ({ target }: Event) => (target as Element).closest("a, button, input, label, [role]");
+  let pressed: Element | null = null;
+  let isStray = false;
+  const handle = (event: MouseEvent) => {
+    if (event.type === "mousedown") {
+      const control = findControl(event);
+      if (event.detail <= 1) pressed = control;
+      // Some controls are drawn anew with each click, and keep their id.
+      isStray = control !== pressed && (!control?.id || control.id !== pressed?.id);
+    }
+    // Keys click too, without a press.
+    if (!isStray || event.detail <= 1) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ["mousedown", "click"] as const) document.addEventListener(type, handle, true);
 }

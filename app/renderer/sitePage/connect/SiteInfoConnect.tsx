@@ -3,7 +3,6 @@ import { ANALYTICS_LOCATION } from "../../../shared/analytics/analyticsLocation.
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { handleStartSite } from "../../_actions/handleStartSite.ts";
-import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { Tooltip } from "../../_components/feedback/Tooltip.tsx";
 import { ConnectPullIcon, ConnectPushIcon } from "../../_components/icons/icons.tsx";
@@ -72,7 +71,7 @@ const ConnectButton = observer(function ConnectButton(props: SiteInfoConnectProp
       aria-expanded={isDrawerOpen}
       disabled={incompats.length > 0 || (!siteRunning && !isStopped)}
       leftIcon={siteStatus?.startsWith(`${direction}ing`) ? <SpinnerIcon /> : icon}
-      onClick={onFirstClick(openDrawer)}
+      onClick={openDrawer}
     >
       {text}
     </TextButton>
