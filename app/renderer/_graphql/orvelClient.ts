@@ -7,6 +7,8 @@ import type { GraphQLConnectionInfo } from "../../shared/globals.ts";
 import { onIPCEvent } from "../_helpers/onIPCEvent.ts";
 import { provideClient } from "./ClientProvider.tsx";
 
+const RETRY_MS = 500;
+
 function whenServerStarts(): Promise<GraphQLConnectionInfo> {
   return new Promise((resolve) => {
     const stopListening = onIPCEvent("graphqlServerStarted", (connection) => {
@@ -35,6 +37,8 @@ const readings = new GraphQLWsLink(
     retryAttempts: Infinity,
     // Otherwise the first try that finds no server would be the last one.
     shouldRetry: () => true,
+    // By default, the pauses double without end, and for minutes the window shows what was.
+    retryWait: () => new Promise((resolve) => setTimeout(resolve, RETRY_MS)),
     on: {
       connected: (_socket, _payload, wasRetry) => {
         // Nobody told this window what has changed in the meantime.
