@@ -6,9 +6,9 @@ interface HostingErrors {
 
 /** Creating a remote site. */
 export const CAPI_SITE_ERRORS: HostingErrors = {
-  // Nobody has answered.
+  // Nobody has answered, or a site without an environment could not be deleted.
   0: {
-    default: "Veltrane gave no answer. It may have created the site all the same, without content.",
+    default: "Veltrane did not answer as expected. It may have created the site all the same, without content.",
   },
   400: {
     blank: "Please enter a site name",

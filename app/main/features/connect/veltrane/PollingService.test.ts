@@ -182,8 +182,17 @@ test("people learn that a full disk of their own has kept a site from being crea
   expect(listEvents("showSiteBanner")).toMatchObject([[{ message: "No space left. Nothing has been pushed." }]]);
 });
 
-test("people learn that a new site may be there although its platform gave no answer", async () => {
-  const capi = { createSite: async () => ({ error: { response: {}, status: 0, statusText: "" } }) };
+test.each([
+  ["there was no answer", { createSite: async () => ({ error: { ...refusal.error, status: 0 } }) }],
+  [
+    "it could not be deleted without its environment",
+    {
+      createSite: async () => ({ id: "3", name: "Jam" }),
+      createInstall: async () => refusal,
+      deleteSite: async () => refusal,
+    },
+  ],
+])("people learn that a new site may be there because %s", async (_reason, capi) => {
   const request = { ...newSite, localSiteId: "local", connection: { hostId: "vel" } } as const;
   await new PollingService({ ...services, capi } as never).createAndPush(request);
   expect(listEvents("showSiteBanner")).toMatchObject([

@@ -111,9 +111,10 @@ export class PollingService {
     const { id: siteId } = newRemoteSite;
     const install = await capi.createInstall({ accountId, environment, name: installName, siteId });
     if ("id" in install) return { newRemoteSite, newRemoteInstall: { ...install, localSiteId } };
-    // Nobody needs a site without an environment.
+    // Nobody needs a site without an environment. If it can't be deleted, people learn the same as without an answer.
     const refusal = await capi.deleteSite(siteId);
-    return { newRemoteSite: refusal ?? newRemoteSite, newRemoteInstall: install };
+    const remains = refusal && { error: { ...refusal.error, status: 0 } };
+    return { newRemoteSite: remains ?? newRemoteSite, newRemoteInstall: install };
   }
 
   async #follow(install: AwaitedInstall, pauseMs: number): Promise<void> {
