@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { cmdEscape, shellEscape } from "../../shared/helpers/escapeArguments.ts";
 import { KeyedLock } from "../KeyedLock.ts";
 import { manifest } from "../places.ts";
+import { unlessAborted } from "../unlessAborted.ts";
 import { escapeDoubleQuoted } from "../commands/escapeDoubleQuoted.ts";
 import { ExecError, type Outputs } from "../commands/execPromise.ts";
 import { elevateOnLinux } from "./elevateOnLinux.ts";
@@ -69,15 +70,8 @@ export async function sudo(
   });
   try {
     // The prompt before this one may stay open for long.
-    return await (purpose ? Promise.race([turn, rejectOnAbort(purpose.signal)]) : turn);
+    return await (purpose ? unlessAborted(turn, purpose.signal) : turn);
   } catch (error) {
     throw error instanceof ExecError ? new SudoError(error) : error;
   }
-}
-
-function rejectOnAbort(signal: AbortSignal): Promise<never> {
-  if (signal.aborted) return Promise.reject(signal.reason as Error);
-  const { promise, reject } = Promise.withResolvers<never>();
-  signal.addEventListener("abort", () => reject(signal.reason as Error), { once: true });
-  return promise;
 }

@@ -6,15 +6,14 @@ import { MultiSite } from "../../../shared/constants/siteRecords.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
 import type { Logger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
-import { processContext } from "../../../shared/processContext.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { describeReason } from "../../../node/describeReason.ts";
-import { flushDisks } from "../../../node/files/flushDisks.ts";
 import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../SitesFloor.ts";
 import { findSite } from "../registry/findSite.ts";
 import { UnfinishedWork } from "../registry/UnfinishedWork.ts";
 import { OldDatabases } from "../siteDatabase/OldDatabases.ts";
+import { flushSite, listDisks } from "../siteProcesses/flushSite.ts";
 import { requireFolder, requireSiteFolder } from "../siteProcesses/requireSiteFolder.ts";
 import { waitForStrayProcesses } from "../siteProcesses/strayProcesses/strayProcesses.ts";
 import { NewContent } from "./NewContent.ts";
@@ -174,10 +173,10 @@ export class SiteChanges {
     let result: Result;
     try {
       if (note.hasDatabases) await this.#keepDatabases(site, mustRun);
-      await flush(site);
+      await flushSite(site);
       await keepOldFiles(note.files, change.edits !== undefined);
       result = await task(change.edits === undefined ? undefined : findReplacedFiles(note.files));
-      await flush(site);
+      await flushSite(site);
       this.#unfinished.note(site.id, { ...note, isDone: true });
     } catch (error) {
       // What the end of the application cuts short is put back by its next start.
@@ -249,7 +248,7 @@ export class SiteChanges {
     // Otherwise the site's next start would go on with a move that the change has begun.
     if (note.move) this.#moves.note(site.id, note.move);
     else this.#moves.forget(site.id);
-    await flush(site);
+    await flushSite(site);
     this.#unfinished.forget(site.id);
   }
 
@@ -261,7 +260,7 @@ export class SiteChanges {
       const site = this.#services.siteData.getSite(id);
       if (!site) return this.#unfinished.forgetIfGone(id);
       // After a power failure, a start that does not know of the success would put back what is half deleted by then.
-      await flush(site);
+      await flushSite(site);
       await this.#removeRest(site, note, note.oldFiles);
       this.#unfinished.forget(id);
     } catch (error) {
@@ -335,14 +334,7 @@ function readMembers(site: Site): Partial<SiteJSON> {
   };
 }
 
-async function flush(site: Site): Promise<void> {
-  await flushDisks(listDisks(site));
-}
-
 async function isNearlyFull(site: Site): Promise<boolean> {
   const disks = await Promise.all(listDisks(site).map((path) => statfs(path)));
   return disks.some(({ bavail, bsize }) => bavail * bsize < 50_000_000);
 }
-
-/** By a path on each. */
-const listDisks = ({ longPath }: Site) => [longPath, processContext.shellPaths!.userDataPath];
