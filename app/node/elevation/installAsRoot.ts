@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { mkdtemp, realpath, rm, writeFile } from "node:fs/promises";
+import { rmSync } from "node:fs";
+import { mkdtemp, realpath, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { Outputs } from "../commands/execPromise.ts";
@@ -41,6 +42,9 @@ const preparation = [
  */
 export async function installAsRoot({ content, target, command, args = [] }: Installation): Promise<Outputs> {
   const folder = await mkdtemp(join(tmpdir(), "orvel-install-"));
+  const removeFolder = () => rmSync(folder, { recursive: true, force: true });
+  // People may quit while the prompt is open.
+  process.once("exit", removeFolder);
   try {
     const source = join(folder, "file");
     await writeFile(source, content);
@@ -50,7 +54,8 @@ export async function installAsRoot({ content, target, command, args = [] }: Ins
     // Seen from the folder beside it, the target stays where it is, whatever happens to the folders above.
     return await sudo("/bin/sh", ["-c", script, "sh", source, createDigest(content), place, `../${name}`, ...args]);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    process.off("exit", removeFolder);
+    removeFolder();
   }
 }
 
