@@ -35,7 +35,6 @@ beforeAll(async () => {
   await orvel.answerDialogs(["openExternal", "openPath"].map((act) => ({ act, answer: null })));
   shop = await addSite(orvel, "shop");
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(30_000);
   await page.goto(await orvel.nextWindow());
   await page.getByRole("link", { name: "shop" }).click();
 }, 120_000);

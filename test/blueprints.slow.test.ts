@@ -13,14 +13,11 @@ let orvel: Orvel;
 let page: Page;
 let site: AddedSite;
 
-const soon = { timeout: 10_000 };
-
 beforeAll(async () => {
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start()]);
   const address = await orvel.nextWindow();
   await answerConsent(orvel);
   page = await browser.newPage({ viewport: { width: 1000, height: 650 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
   site = await addSite(orvel, "Shop: old/new", { path: join(orvel.home, "Sites", "shop"), domain: "shop.local" });
   // The menu of a site that is not ready allows little.
@@ -68,7 +65,7 @@ test("what is typed for one export is gone for the next, and nothing happens wit
   await field("File exclusion filter").fill("*.log");
   const before = (await listActs("saveDialog")).length;
   await button("Export site").click();
-  await expect.poll(async () => (await listActs("saveDialog")).length, soon).toBe(before + 1);
+  await expect.poll(async () => (await listActs("saveDialog")).length).toBe(before + 1);
   expect(await route()).toBe(`/main/export-site/${site.id}`);
   await button("Cancel").click();
   await choose("Export");
@@ -131,7 +128,7 @@ test("the user learns when the Blueprints can't be read", async () => {
   await goTo("/main");
   await goTo("/main/blueprints");
   const message = page.getByText("Couldn't get Blueprints. See the Orvel log for more details.");
-  await expect.poll(() => message.count(), soon).toBe(1);
+  await expect.poll(() => message.count()).toBe(1);
   await rename(folder, `${folder}-file`);
   await rename(`${folder}-away`, folder);
 });
@@ -155,7 +152,7 @@ function holdImports(): void {
 test("a new site is made from a Blueprint by keyboard, and only once", async () => {
   await goTo("/main/create-site/from-blueprint");
   const options = page.getByRole("radio");
-  await expect.poll(() => options.first().evaluate((option) => option === document.activeElement), soon).toBe(true);
+  await expect.poll(() => options.first().evaluate((option) => option === document.activeElement)).toBe(true);
   expect(await button("Continue").isDisabled()).toBe(true);
   await card("Starter").getByRole("button", { name: "Show details" }).click();
   await page.getByRole("dialog", { name: "Starter blueprint details" }).waitFor();
@@ -171,11 +168,11 @@ test("a new site is made from a Blueprint by keyboard, and only once", async () 
   const create = button("Create site from Blueprint");
   const isBusy = () => create.getAttribute("aria-disabled");
   await create.click();
-  await expect.poll(isBusy, soon).toBe("true");
+  await expect.poll(isBusy).toBe("true");
   await create.click({ force: true });
   const readImports = async () =>
     JSON.parse((await page.locator("body").getAttribute("data-imports")) ?? "[]") as object[];
-  await expect.poll(readImports, soon).toHaveLength(1);
+  await expect.poll(readImports).toHaveLength(1);
   expect((await readImports())[0]).toMatchObject({
     importData: { type: "orvel-blueprint", oldSite: { name: site.name } },
     zip: join(orvel.userDataPath, "blueprints", "Starter.zip"),
@@ -188,7 +185,7 @@ test("a new site is made from a Blueprint by keyboard, and only once", async () 
   // Another site may have taken the folder since it was checked.
   const release = (detail: object) => document.body.dispatchEvent(new CustomEvent("release", { detail }));
   await page.evaluate(release, { sitePath: site.path });
-  await expect.poll(isBusy, soon).toBe(null);
+  await expect.poll(isBusy).toBe(null);
   expect(await readImports()).toHaveLength(1);
   await create.click();
   await page.getByRole("heading", { name: "Second Shop" }).waitFor();
@@ -204,7 +201,7 @@ test("a Blueprint that says nothing about its site is refused with a reason", as
   await field("Orvel site name").fill("Third Shop");
   await button("Create site from Blueprint").click();
   await expect
-    .poll(async () => (await listActs("errorBox")).at(-1), soon)
+    .poll(async () => (await listActs("errorBox")).at(-1))
     .toEqual(["Uh-oh! Unable to create site from Blueprint", expect.stringMatching(/^Error: \w/)]);
   expect(await button("Create site from Blueprint").isEnabled()).toBe(true);
 });

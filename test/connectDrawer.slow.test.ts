@@ -27,7 +27,6 @@ beforeAll(async () => {
   await orvel.answerDialogs([{ act: "openExternal", answer: true }]);
   shop = await addSite(orvel, "shop");
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(30_000);
   await page.goto(await orvel.nextWindow());
   await page.locator(`[data-site-id="${shop.id}"]`).click();
 }, 120_000);

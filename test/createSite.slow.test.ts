@@ -11,7 +11,6 @@ import { openAt } from "./support/openAt.ts";
 import { Orvel } from "./support/startOrvel.ts";
 
 const steps = "/main/create-site/new-site";
-const soon = { timeout: 10_000 };
 
 let outside: Outside<"servicePackages">;
 let browser: Browser;
@@ -29,7 +28,6 @@ beforeAll(async () => {
   orvel = await Orvel.start({ environment: { ...outside.environment, ORVEL_ROUTER_PORTS: routerPorts.join() } });
   browser = await launchBrowser();
   page = await browser.newPage({ viewport: { width: 1000, height: 650 } });
-  page.setDefaultTimeout(10_000);
   const address = await orvel.nextWindow();
   await answerConsent(orvel);
   await page.goto(address);
@@ -123,20 +121,20 @@ test("what a site can't have is refused with a reason, and all that was typed st
     if (name === "Site Name") await field("Orvel site domain").fill("shop.local");
     await button("Continue").click();
     await expect
-      .poll(async () => (await listErrors())[before + index], soon)
+      .poll(async () => (await listErrors())[before + index])
       .toEqual([title, expect.stringContaining(reason)]);
     expect([await field(name).inputValue(), await route()]).toEqual([value, steps]);
     await field(name).fill(old);
   }
   await field("Orvel site path").fill("~/Orvel Sites/shop");
   await button("Continue").click();
-  await expect.poll(route, soon).toBe(`${steps}/environment`);
+  await expect.poll(route).toBe(`${steps}/environment`);
 });
 
 test("each step leads back to the one before, with everything as it was", async () => {
   await openDetails("Shop");
   await button("Continue").click();
-  await expect.poll(route, soon).toBe(`${steps}/environment`);
+  await expect.poll(route).toBe(`${steps}/environment`);
   await button("Continue").click();
   await field("WordPress username").fill("ann");
   const back: string[] = [];
@@ -148,7 +146,7 @@ test("each step leads back to the one before, with everything as it was", async 
   await button("Continue").click();
   expect(await field("Site Name").inputValue()).toBe("Shop");
   await button("Continue").click();
-  await expect.poll(route, soon).toBe(`${steps}/environment`);
+  await expect.poll(route).toBe(`${steps}/environment`);
   await button("Continue").click();
   expect(await field("WordPress username").inputValue()).toBe("ann");
 });
@@ -156,15 +154,15 @@ test("each step leads back to the one before, with everything as it was", async 
 test("a site that the main process refuses can be corrected", async () => {
   await openDetails("Shop");
   await button("Continue").click();
-  await expect.poll(route, soon).toBe(`${steps}/environment`);
+  await expect.poll(route).toBe(`${steps}/environment`);
   await button("Continue").click();
   await field("WordPress username").fill("Иван");
   await field("WordPress password").fill("bread");
   await button("Add Site").click();
   await expect
-    .poll(async () => (await listErrors()).at(-1), soon)
+    .poll(async () => (await listErrors()).at(-1))
     .toEqual(["Uh-oh! Unable to add site.", expect.stringContaining("Иван")]);
-  await expect.poll(() => button("Add Site").isEnabled(), soon).toBe(true);
+  await expect.poll(() => button("Add Site").isEnabled()).toBe(true);
   expect([await listSites(), await route()]).toEqual([[expect.anything()], `${steps}/wordpress`]);
 });
 
@@ -255,8 +253,8 @@ test("only the newest choice says what is downloaded, and the download can be ca
   await field("WordPress password").fill("bread");
   await button("Add Site").click();
   await page.getByRole("main").getByRole("button", { name: "Cancel" }).click();
-  await expect.poll(async () => (await listSites()).map(({ name }) => name), soon).toEqual(["My  Bakery!"]);
-  await expect.poll(route, soon).toBe("/main");
+  await expect.poll(async () => (await listSites()).map(({ name }) => name)).toEqual(["My  Bakery!"]);
+  await expect.poll(route).toBe("/main");
 });
 
 test("the page of a site whose PHP was downloaded for it has nothing left to apply", async () => {
@@ -272,5 +270,5 @@ test("the page of a site whose PHP was downloaded for it has nothing left to app
   await button("Add Site").click();
   await button("Stop site").waitFor({ timeout: 40_000 });
   await page.getByRole("switch", { name: "Xdebug" }).waitFor();
-  await expect.poll(() => button("Apply").count(), soon).toBe(0);
+  await expect.poll(() => button("Apply").count()).toBe(0);
 });

@@ -19,7 +19,6 @@ vi.setConfig({ testTimeout: 90_000 });
 beforeAll(async () => {
   [browser, orvel] = await Promise.all([launchBrowser(), Orvel.start()]);
   page = await browser.newPage({ viewport: { width: 1000, height: 650 } });
-  page.setDefaultTimeout(20_000);
   const address = await orvel.nextWindow();
   await answerConsent(orvel);
   await page.goto(address);

@@ -102,7 +102,6 @@ test("people open a link for a stopped site, and change what visitors need", asy
   await createSite(orvel, "shop", { "index.php": "Fresh bread" });
   await using browser = await launchBrowser();
   const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
   await page.evaluate(() => {
     window.desktopShell.emit("selectSite", "shop", true, true);

@@ -59,7 +59,6 @@ beforeAll(async () => {
   await release({ name: "log-lens", productName: "Log Lens", slug: "log-lens", version: "3.0.0" });
   orvel = await Orvel.start({ home, environment: outside.environment });
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(await orvel.nextWindow());
   await link("Add-ons").click();
 });

@@ -195,7 +195,7 @@ test("a site that was being made when the application was killed goes at its nex
   const isUnfinished = () => existsSync(join(killed.userDataPath, "unfinished-sites.json"));
   const countSites = async () => Object.keys((await killed.readRecord("sites").catch(() => ({}))) as object).length;
   addSite(killed, "half").catch(() => {});
-  await expect.poll(countSites, { timeout: 10_000, interval: 5 }).toBe(1);
+  await expect.poll(countSites, { interval: 5 }).toBe(1);
   killed.process.kill("SIGKILL");
   await killed.ended();
   expect(isUnfinished()).toBe(true);

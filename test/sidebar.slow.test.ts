@@ -43,7 +43,6 @@ async function fillHome(): Promise<string> {
 async function start(home: string): Promise<void> {
   orvel = await Orvel.start({ home });
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(await orvel.nextWindow());
   await row("A").waitFor();
 }

@@ -23,7 +23,6 @@ beforeAll(async () => {
   await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
   for (const id of ["shop", "blog"]) await createSite(orvel, id, {});
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(15_000);
   await page.goto(address);
   await siteLink("shop").click();
 });

@@ -21,7 +21,6 @@ beforeAll(async () => {
   await askOrvel(orvel, `mutation { createSiteGroup(name: "Archive", siteIds: ["lantern"]) { id } }`);
   await askOrvel(orvel, `mutation { createSiteGroup(name: "Clients") { id } }`);
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
 });
 afterAll(async () => {

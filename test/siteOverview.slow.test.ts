@@ -66,7 +66,6 @@ beforeAll(async () => {
   await answerConsent(orvel);
   await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(30_000);
   await page.goto(address);
   shop = await addSite(orvel, "shop");
   await openPage();

@@ -27,7 +27,6 @@ beforeAll(async () => {
   await createSite(orvel, "shop", { "index.php": "Fresh", "wp-config.php": wpConfig });
   await createSite(orvel, "blog", {});
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
   await show("shop");
 });

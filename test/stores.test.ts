@@ -163,7 +163,7 @@ test("a banner comes up once, on all pages unless it names one", () => {
 
 test("features are on as the main process says", async () => {
   const { $featureFlags } = stores.$root;
-  await vi.waitFor(() => expect($featureFlags.isLoaded).toBe(true));
+  await expect.poll(() => $featureFlags.isLoaded).toBe(true);
   const names = ["orvelAccountsWelcomeScreen", "requireAccountForLiveLinks", "unknown", "toString"];
   expect(names.map((name) => $featureFlags.isEnabled(name))).toEqual([true, false, false, false]);
 });
@@ -256,7 +256,7 @@ test("who is signed in to the hub stays so until they sign out or the hub ends i
   expect([$hub.user, saveProfiles.mock.calls]).toEqual([ann, [[[ann], "hub"]]]);
   sendIPCEvent("orvelHubOauth:signedOut");
   expect($hub.user).toBeNull();
-  await vi.waitFor(() => expect(accounts["workspaceCacheService:flushHubCredentials"]).toHaveBeenCalledTimes(2));
+  await expect.poll(() => accounts["workspaceCacheService:flushHubCredentials"]).toHaveBeenCalledTimes(2);
 });
 
 test("the connections to hosting platforms are those of whoever is signed in", async () => {
@@ -268,16 +268,16 @@ test("the connections to hosting platforms are those of whoever is signed in", a
   expect([$vel.authed, users()]).toEqual([true, []]);
   accounts["capi:getUserInfo"].mockReturnValueOnce({ userId: "7", velEmail: "ann@example.test" });
   sendIPCEvent("velOauth:success");
-  await vi.waitFor(() => expect(users()).toEqual(["vel:7"]));
+  await expect.poll(users).toEqual(["vel:7"]);
 
   // Ann's profile arrives after Bea has signed in.
   const late = Promise.withResolvers<unknown>();
   accounts["tarnwellAPI:getAuthStatus"].mockReturnValue(true);
   accounts["tarnwellAPI:me"].mockReturnValueOnce(late.promise).mockReturnValueOnce({ username: "bea" });
   const refresh = $tarnwell.refreshTarnAPI();
-  await vi.waitFor(() => expect(accounts["tarnwellAPI:me"]).toHaveBeenCalledOnce());
+  await expect.poll(() => accounts["tarnwellAPI:me"]).toHaveBeenCalledOnce();
   sendIPCEvent("refreshTarnAPI");
-  await vi.waitFor(() => expect(users()).toEqual(["vel:7", "tarnwell:bea"]));
+  await expect.poll(users).toEqual(["vel:7", "tarnwell:bea"]);
   late.resolve({ username: "ann" });
   await refresh;
   expect(users()).toEqual(["vel:7", "tarnwell:bea"]);
@@ -288,7 +288,7 @@ test("the connections to hosting platforms are those of whoever is signed in", a
   accounts["tarnwellAPI:getAuthStatus"].mockReturnValue(false);
   sendIPCEvent("refreshTarnAPI");
   sendIPCEvent("velOauth:signedOut");
-  await vi.waitFor(() => expect([$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]));
+  await expect.poll(() => [$tarnwell.authed, $vel.authed, users()]).toEqual([false, false, []]);
 });
 
 test("Tarnwell gets what is asked for, with what the site remembers if it works", async () => {

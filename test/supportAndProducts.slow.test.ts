@@ -25,7 +25,6 @@ beforeAll(async () => {
   await answerConsent(orvel);
   await orvel.answerDialogs([{ act: "openExternal", answer: null }]);
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(10_000);
   await page.goto(address);
 });
 afterAll(async () => {

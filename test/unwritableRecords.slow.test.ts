@@ -29,7 +29,6 @@ beforeAll(async () => {
   await writeFile(join(orvel.userDataPath, "showCreateSiteGroupCTA.json"), '{"show":null}');
   for (const record of ["site-groups", "sites-organization", "showCreateSiteGroupCTA"]) await blockRecord(record);
   page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  page.setDefaultTimeout(15_000);
   await page.goto(address);
 });
 afterAll(async () => {

@@ -31,7 +31,6 @@ async function start(records: Record<string, object>): Promise<Orvel> {
 
 async function openWindow(orvel: Orvel): Promise<Page> {
   const page = await browser.newPage();
-  page.setDefaultTimeout(10_000);
   await page.goto(await orvel.nextWindow());
   return page;
 }

@@ -27,7 +27,6 @@ let page: Page;
 
 async function openWindow(address: string): Promise<Page> {
   const opened = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  opened.setDefaultTimeout(10_000);
   await opened.goto(address);
   await opened.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
   return opened;

@@ -26,7 +26,6 @@ async function openNextWindow(): Promise<Page> {
   const address = await vi.waitFor(findAddress, { timeout: 30_000 });
   openedWindows++;
   const opened = await browser.newPage();
-  opened.setDefaultTimeout(10_000);
   await opened.goto(address);
   await opened.getByRole("navigation", { name: "Orvel Task Sidebar" }).waitFor();
   return opened;

@@ -69,7 +69,7 @@ test("sign-ins that run at once end with the right tokens, which can't be read o
   const hub = new OrvelHubOAuthService(services);
   const identity = new VelOAuthService(services);
   const signIns = [hub.authenticate(), identity.authenticate(), identity.authenticate()];
-  await vi.waitFor(() => expect(opened).toHaveLength(3));
+  await expect.poll(() => opened).toHaveLength(3);
   // In another order than they began.
   for (const address of opened.toReversed()) await visit(address);
   const [hubTokens, , identityTokens] = await Promise.all(signIns);
@@ -95,7 +95,7 @@ test("whoever closes the browser's page again and again can still sign in, witho
   while (outcomes.length < 5) {
     const signIn = identity.authenticate();
     outcomes.push(signIn.then(() => "signed in", String));
-    await vi.waitFor(() => expect(opened).toHaveLength(outcomes.length));
+    await expect.poll(() => opened).toHaveLength(outcomes.length);
   }
   for (const address of opened.slice(1)) await visit(address);
   const { size } = new Set(opened.map((address) => new URL(address).searchParams.get("redirect_uri")));
@@ -190,11 +190,11 @@ test("a hub sign-in that fails ends on the hub's page for that, and tells why", 
   const hub = new OrvelHubOAuthService(services);
   outside.hub.signIn.decision = "deny";
   await expect(hub.authenticate()).rejects.toThrow("access_denied");
-  await vi.waitFor(() => expect(lastVisit.address).toMatch(/complete\/canceled$/));
+  await expect.poll(() => lastVisit.address).toMatch(/complete\/canceled$/);
   outside.hub.signIn.decision = "allow";
   outside.hub.misbehave("POST hub/oauth/token", { status: 400, body: '{"error":"invalid_grant"}' }, 1);
   await expect(hub.authenticate()).rejects.toThrow("invalid_grant");
-  await vi.waitFor(() => expect(lastVisit.address).toMatch(/complete\/errored\?message=HTTP\+400/));
+  await expect.poll(() => lastVisit.address).toMatch(/complete\/errored\?message=HTTP\+400/);
   expect(news).toEqual([
     "Orvel Hub could not be connected. Access was denied in the browser.",
     expect.stringContaining("Orvel Hub could not be connected. HTTP 400"),

@@ -79,7 +79,7 @@ test("an agreed quit goes on when the user's wish for no more questions can't be
   const { requestQuit, quit, stored } = createQuit({ statuses: ["running"], answer });
   Object.freeze(stored);
   requestQuit();
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));
+  await expect.poll(() => quit).toHaveBeenCalledTimes(1);
 });
 
 test("a declined quit leaves everything running", async () => {
@@ -90,7 +90,7 @@ test("a declined quit leaves everything running", async () => {
     destroyServices,
   });
   expect(requestQuit().preventDefault).toHaveBeenCalled();
-  await vi.waitFor(() => expect(showMessageBox).toHaveBeenCalled());
+  await expect.poll(() => showMessageBox).toHaveBeenCalled();
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(destroyServices).not.toHaveBeenCalled();
   expect(quit).not.toHaveBeenCalled();
@@ -101,5 +101,5 @@ test("a service that fails to end does not keep the application from quitting", 
   const { requestQuit, quit } = createQuit({ destroyServices: () => Promise.reject(new Error("stuck")) });
   requestQuit();
   requestQuit();
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));
+  await expect.poll(() => quit).toHaveBeenCalledTimes(1);
 });

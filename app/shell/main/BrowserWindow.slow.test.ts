@@ -62,12 +62,12 @@ async function findPage(userDataPath: string): Promise<Page> {
       const [port] = readFileSync(join(userDataPath, "browser/DevToolsActivePort"), "utf8").split("\n");
       return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     },
-    { timeout: 10_000 },
+    { timeout: 20_000 },
   );
   onTestFinished(() => browser.close());
   // Without a listener, the test's own connection would answer the browser's question.
   browser.contexts()[0]?.on("dialog", () => undefined);
-  return await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], { timeout: 10_000 });
+  return await vi.waitUntil(() => browser.contexts()[0]?.pages()[0], { timeout: 20_000 });
 }
 
 /** While the browser runs, a link in its profile contains its process id. */
@@ -183,7 +183,7 @@ test("the developer tools open with the element that the user wants to inspect",
     const { targetInfos } = await protocol.send("Target.getTargets");
     return targetInfos.find(({ url }) => url.startsWith("devtools:"))?.targetId;
   };
-  const targetId = await vi.waitUntil(findTools, { timeout: 10_000 });
+  const targetId = await vi.waitUntil(findTools, { timeout: 20_000 });
   const { sessionId } = await protocol.send("Target.attachToTarget", { targetId });
   const expression = `Promise.all([import("./ui/legacy/legacy.js"), import("./core/sdk/sdk.js")])
     .then(([ui, sdk]) => ui.Context.Context.instance().flavor(sdk.DOMModel.DOMNode)?.nodeName())`;

@@ -20,7 +20,7 @@ test.skipIf(process.platform === "win32")("the icon's program reports clicks, an
   expect(openTray(options)).toBeNull();
   writeFileSync(icon, "");
   const tray = openTray(options);
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));
+  await expect.poll(() => quit).toHaveBeenCalledTimes(1);
   tray!.destroy();
-  await vi.waitFor(() => expect(existsSync(join(folder, "ended"))).toBe(true));
+  await expect.poll(() => existsSync(join(folder, "ended"))).toBe(true);
 });

@@ -86,7 +86,7 @@ test("accounts are connected, renewed and disconnected, and their tokens can't b
   const { signIn } = outside.dropbox;
   const ann = { id: "dbid:AAAnn", email: "ann@example.test", displayName: "Ann Baker" };
   expect(await dropbox.authenticate()).toEqual(ann);
-  await vi.waitFor(() => expect(lastVisit.page).toContain("Success! Authorization complete"));
+  await expect.poll(() => lastVisit.page).toContain("Success! Authorization complete");
   await expectNobodyListens(lastVisit.address);
   signIn.accounts.reverse();
   const bea = await dropbox.authenticate();

@@ -4,7 +4,7 @@ import { connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { readLines } from "../../../shared/cli/NdjsonBuffer.ts";
 import { execPromise } from "../../../node/commands/execPromise.ts";
 import { UserData } from "../../platform/app/UserData.ts";
@@ -258,9 +258,9 @@ test.each([
 ])("a client that leaves takes its program %s along, with all that it has started", async (_name, data) => {
   const client = run("sleep 60 & echo $! > child; echo $$ > parent; wait");
   client.send({ type: "stdin", data }, { type: "stdin", data });
-  await vi.waitFor(() => expect([isAlive("child"), isAlive("parent")]).toEqual([true, true]), 5000);
+  await expect.poll(() => [isAlive("child"), isAlive("parent")]).toEqual([true, true]);
   client.connection.destroy();
-  await vi.waitFor(() => expect([isAlive("child"), isAlive("parent")]).toEqual([false, false]), 5000);
+  await expect.poll(() => [isAlive("child"), isAlive("parent")]).toEqual([false, false]);
 });
 
 test.each([
@@ -269,10 +269,10 @@ test.each([
 ])("a client that leaves while output waits for it keeps nothing open %s", async (_name, tty) => {
   const client = new Client();
   client.request({ cmd: "cli", args: ["Blog", "/bin/sh", "-c", "echo $$ > parent; yes"], flags: { tty } });
-  await vi.waitFor(() => expect(isAlive("parent")).toBe(true), 5000);
+  await expect.poll(() => isAlive("parent")).toBe(true);
   await delay(500);
   client.connection.destroy();
-  await vi.waitFor(() => expect(host.usage).toHaveLength(1), 5000);
+  await expect.poll(() => host.usage).toHaveLength(1);
 });
 
 /** Runs a script of the shell for someone at a terminal. */
@@ -307,7 +307,7 @@ test("a slow terminal gets the last words of a program that has long ended", asy
   session.onData((data) => (output += data.toString()));
   const end = new Promise((resolve) => session.onExit(resolve));
   session.pause();
-  await vi.waitFor(() => expect(existsSync(join(host.home, "finished"))).toBe(true), 5000);
+  await expect.poll(() => existsSync(join(host.home, "finished"))).toBe(true);
   await delay(500);
   session.resume();
   expect(await end).toEqual({ exitCode: 0 });

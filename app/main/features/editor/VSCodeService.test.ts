@@ -6,9 +6,6 @@ import { processContext } from "../../../shared/processContext.ts";
 import { Messages } from "../../../shell/main/Messages.ts";
 import { VSCodeService } from "./VSCodeService.ts";
 
-/** Starting a program takes long on a busy machine. */
-const patience = { timeout: 10_000 };
-
 let folder: string;
 let messages: Messages;
 let isInstalled: () => unknown;
@@ -54,10 +51,8 @@ test.each([
     expect(await isInstalled()).toBe(true);
     messages.emit("vsCode:launch", { path: `~/Orvel Sites/it's "$(id)" & \`id\`/` });
     const site = join(folder, "home", "Orvel Sites", `it's "$(id)" & \`id\``);
-    await expect.poll(readCall, patience).toEqual([...options, join(site, "app", "public"), "mode:"]);
-    await expect
-      .poll(() => logger.info.mock.calls, patience)
-      .toEqual([[`Opening project directory in VS Code: ${site}`]]);
+    await expect.poll(readCall).toEqual([...options, join(site, "app", "public"), "mode:"]);
+    await expect.poll(() => logger.info.mock.calls).toEqual([[`Opening project directory in VS Code: ${site}`]]);
   },
 );
 
@@ -66,7 +61,5 @@ test("without the editor nothing happens, and one that fails is in the log", asy
   messages.emit("vsCode:launch", { path: "/site" });
   install("code", '[ "$1" = --version ]');
   messages.emit("vsCode:launch", { path: "/site" });
-  await expect
-    .poll(() => logger.error.mock.calls, patience)
-    .toEqual([[expect.stringContaining("Failed to open VS Code: ")]]);
+  await expect.poll(() => logger.error.mock.calls).toEqual([[expect.stringContaining("Failed to open VS Code: ")]]);
 });

@@ -235,7 +235,7 @@ test("links end when the servers of their sites are gone, and people hear of all
   fixture.running.add("bakery");
   for (const link of await Promise.all([links.start(site), links.start(bakery)])) visit(link!);
   await expect.poll(() => links.getProcesses()).toEqual({});
-  await expect.poll(() => fixture.errors, { timeout: 3000 }).not.toEqual([]);
+  await expect.poll(() => fixture.errors).not.toEqual([]);
   expect(fixture.errors).toEqual([
     expect.stringMatching(/(shop, bakery|bakery, shop): Double-check that the Orvel site is running/),
   ]);

@@ -15,9 +15,6 @@ import { useShell } from "./testing/useShell.ts";
 const resourcesPath = join(import.meta.dirname, "../../../../extraResources");
 const shells = ["/bin/sh", "/bin/bash", "/usr/bin/zsh", "/usr/bin/fish"].filter((path) => existsSync(path));
 
-/** Starting a program takes long on a busy machine. */
-const patience = { timeout: 10_000 };
-
 let folder: string;
 let site: Site;
 
@@ -108,13 +105,13 @@ test("a window's request opens the first terminal that is there, or tells that t
   const { messages, showErrorBox } = createService();
   messages.emit("siteShellEntry:launch", { id: "shop" });
   await expect
-    .poll(() => showErrorBox.mock.calls, patience)
+    .poll(() => showErrorBox.mock.calls)
     .toEqual([["Uh-oh! Unable to open the site shell.", expect.stringContaining("No terminal was found")]]);
   installTerminals("x-terminal-emulator", "xterm");
   messages.emit("siteShellEntry:launch", { id: "shop" });
-  await expect.poll(readCall, patience).toEqual(["x-terminal-emulator", "-e", join(folder, "ssh-entry", "shop.sh")]);
+  await expect.poll(readCall).toEqual(["x-terminal-emulator", "-e", join(folder, "ssh-entry", "shop.sh")]);
   messages.emit("siteShellEntry:launch", { id: "../shop" });
-  await expect.poll(() => showErrorBox.mock.calls.length, patience).toBe(2);
+  await expect.poll(() => showErrorBox.mock.calls.length).toBe(2);
 });
 
 test("on macOS a chosen terminal gets a launcher that nobody else can have written", async () => {

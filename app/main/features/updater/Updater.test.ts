@@ -83,7 +83,7 @@ function signBy(signer: "maker" | "stranger"): void {
   writeFileSync(join(folder, "bin", "powershell"), script, { mode: 0o755 });
 }
 
-const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const waitFor = (check: () => void) => vi.waitFor(check, 20_000);
 const downloadFolder = () => join(folder, "orvel-auto-updater");
 
 test("an update is downloaded, checked and started, and the application quits", async () => {

@@ -66,7 +66,7 @@ afterEach(async () => {
 });
 
 async function nextDelivery() {
-  await vi.waitFor(() => expect(deliveries).not.toEqual([]));
+  await expect.poll(() => deliveries).not.toEqual([]);
   return deliveries.shift()!;
 }
 

@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { processContext } from "../../../shared/processContext.ts";
 import { setAsideDamagedRecords } from "./repairRecords.ts";
 import { UserData } from "./UserData.ts";
@@ -114,7 +114,7 @@ test.each(["sites", "unfinished-swaps"])("a power failure takes only the last ve
   UserData.set(name, { a: 2 });
   // The disk has not taken the second version yet.
   expect(readFileSync(earlier, "utf8")).toBe('{"a":1}');
-  await vi.waitFor(() => expect(existsSync(earlier)).toBe(false));
+  await expect.poll(() => existsSync(earlier)).toBe(false);
 
   writeFileSync(earlier, '{"a":1}');
   writeFileSync(inFolder(`${name}.json`), "");

@@ -97,7 +97,7 @@ test("files come one after the other, and windows see how far they are", async (
   const run = queue.run();
   const response = await answered;
   const hasHalf = () => written().some((path) => path.endsWith("first") && statSync(join(folder, path)).size === 4);
-  await vi.waitUntil(hasHalf, 5000);
+  await expect.poll(hasHalf).toBe(true);
   setTimeout(() => response.end("half"), 100);
   await run;
 
@@ -219,7 +219,7 @@ test.each([
     () => undefined,
     (error: Error) => error.message,
   );
-  await vi.waitFor(() => expect(states()).toContain("in-progress waiting"));
+  await expect.poll(states).toContain("in-progress waiting");
   cancel();
   expect(await run).toBe(message);
   expect(states().slice(-2)).toEqual(["aborted waiting", ""]);
@@ -231,7 +231,7 @@ test.each([
 test("a download can be cancelled before its server has answered", async () => {
   queue.addItem(item("silent", () => {}));
   const run = queue.run({ rejectOnCancel: true });
-  await vi.waitFor(() => expect(requests).toHaveBeenCalled());
+  await expect.poll(() => requests).toHaveBeenCalled();
   cancel();
   await expect(run).rejects.toThrow("download canceled");
   expect(queue.queue).toEqual([]);
@@ -284,7 +284,7 @@ test("who cancels one site's downloads leaves another site with all that it need
   const programs = item("programs", (_, response) => response.write("first"));
   const onCancel = () => rmSync(manifest.dest);
   const runs = [start("one", manifest, { ...programs, onCancel } as typeof programs), start("two", manifest, programs)];
-  await vi.waitFor(() => expect(states()).toContain("done in-progress"));
+  await expect.poll(states).toContain("done in-progress");
   expect(updates.at(-1)![1]).toBe("one");
   item("programs", "y");
   cancel();

@@ -60,7 +60,7 @@ function start(): EventEmitter {
 }
 
 async function nextReport() {
-  await vi.waitFor(() => expect(received).not.toEqual([]));
+  await expect.poll(() => received).not.toEqual([]);
   return received.shift()!;
 }
 
@@ -140,12 +140,12 @@ test("a failing service is no failure of the application, and a storm of errors 
   start();
   status = 500;
   for (let count = 0; count < 200; count++) captureException(new Error("again"));
-  await vi.waitFor(() => expect(received).toHaveLength(20));
+  await expect.poll(() => received).toHaveLength(20);
   status = 200;
   await vi.waitFor(() => {
     captureException(new Error("later"));
     expect(received.at(-1)?.report.exceptions[0]?.value).toBe("later");
-  });
+  }, 20_000);
 });
 
 test("antivirus products are known by their whole name or by the word virus, on Windows only", async () => {

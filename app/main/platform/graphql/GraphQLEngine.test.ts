@@ -73,7 +73,7 @@ test("a query that takes long is answered in the same way when it comes again, o
     expect({ ...next, errors: new Set(next.errors) }).toEqual({ ...first, errors: new Set(first.errors) });
     expect(warn.mock.calls.map(([message]) => message).toSorted()).toEqual(firstWarnings);
     expect(answerCompiled).toHaveBeenCalled();
-  });
+  }, 20_000);
   expect(await ask({ atMost: 1 })).toEqual({ data: { breads: [expect.objectContaining({ name: "Rye" })] } });
   const { errors } = await engine.run({ query, operationName: "Bake" });
   expect(errors).toMatchObject([{ message: 'Unknown operation named "Bake".' }]);

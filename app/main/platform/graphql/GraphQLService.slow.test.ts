@@ -118,7 +118,7 @@ test("with its port taken, the server and its addresses have another", async () 
 
 test("a window that opens while the schema is being built has the address, and its requests wait", async () => {
   const started = service.start();
-  await vi.waitUntil(() => globalThis.graphqlConnectionInfo, { interval: 1 });
+  await expect.poll(() => globalThis.graphqlConnectionInfo, { interval: 1 }).toBeTruthy();
   const answer = send({ query: "{ _empty }" });
   await started;
   expect(await answer).toMatchObject({ status: 200 });
@@ -138,7 +138,7 @@ test("subscribers get what is published for them, in its order, until the applic
   });
   const ticks = client.iterate({ query: "subscription { ticks(above: 1) }" });
   const first = ticks.next();
-  await vi.waitUntil(() => subscribe.mock.calls.length > 0);
+  await expect.poll(() => subscribe).toHaveBeenCalled();
   for (const tick of [1, 2, 3]) service.pubsub.publish("ticks", { ticks: tick });
   expect([await first, await ticks.next()]).toMatchObject([
     { value: { data: { ticks: 2 } } },

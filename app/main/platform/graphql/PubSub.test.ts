@@ -29,8 +29,8 @@ test("of paced payloads, the first comes at once and the last always", async () 
     for await (const payload of pubsub.subscribe("lists")) received.push(payload);
   })();
   for (const payload of ["first", "second", "third"]) pubsub.publishPaced("lists", payload);
-  await vi.waitFor(() => expect(received).toEqual(["first"]));
+  await expect.poll(() => received).toEqual(["first"]);
   vi.runAllTimers();
-  await vi.waitFor(() => expect(received).toEqual(["first", "third"]));
+  await expect.poll(() => received).toEqual(["first", "third"]);
   vi.useRealTimers();
 });

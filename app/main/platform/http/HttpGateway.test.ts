@@ -158,7 +158,7 @@ test("whoever stops reading ends the transfer", async () => {
   const body = await gateway.bodyRequest(address());
   await once(body, "data");
   body.destroy();
-  await vi.waitFor(() => expect(ended).toHaveBeenCalled());
+  await expect.poll(() => ended).toHaveBeenCalled();
 });
 
 test("no secret of a request reaches the log", async () => {

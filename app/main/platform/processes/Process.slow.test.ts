@@ -30,7 +30,7 @@ function run(script: string, options: Partial<ProcessOptions> = {}): Process {
 }
 
 const readLog = () => readFileSync(log, "utf8").trim().split("\n");
-const whenLogged = (lines: number) => vi.waitFor(() => expect(readLog()).toHaveLength(lines), 10_000);
+const whenLogged = (lines: number) => expect.poll(readLog).toHaveLength(lines);
 
 async function readPid({ childProcess }: Process): Promise<number> {
   await childProcess!.hasStarted;
@@ -46,13 +46,13 @@ function isRunning(pid: string | number): boolean {
 test("a program that ends again and again is started four times in all", async () => {
   const onError = vi.fn<(standardError: string) => void>();
   const server = run("echo run >> LOG; echo oops >&2", { onError });
-  await vi.waitFor(() => expect(server.errored).toBe(true), 10_000);
+  await expect.poll(() => server.errored).toBe(true);
   expect(server).toMatchObject({ restarts: 3, childProcess: null });
   expect(readLog()).toHaveLength(4);
   expect(onError.mock.calls).toEqual([["oopsoopsoopsoops"]]);
 
   await server.start();
-  await vi.waitFor(() => expect(server.errored).toBe(true));
+  await expect.poll(() => server.errored).toBe(true);
   expect(readLog()).toHaveLength(5);
 });
 
@@ -77,7 +77,7 @@ test("a program that ends now and then is always started again", async () => {
 test("a program that is not there shows as an error", async () => {
   const onError = vi.fn<(standardError: string) => void>();
   const server = run("", { binPath: join(folder, "gone"), onError });
-  await vi.waitFor(() => expect(server.errored).toBe(true));
+  await expect.poll(() => server.errored).toBe(true);
   expect(onError).toHaveBeenCalledWith("");
   await expect(server.stats()).rejects.toThrow("No child process to retrieve stats for.");
 });
@@ -105,7 +105,7 @@ test("with a program ends all that it has started", async () => {
 
 test("a stopped program does not come back, even when it was just to be started again", async () => {
   const server = run("echo run >> LOG");
-  await vi.waitFor(() => expect(server.childProcess).toBeNull());
+  await expect.poll(() => server.childProcess).toBeNull();
   await server.stop();
   await delay(700);
   expect(readLog()).toHaveLength(1);
@@ -142,7 +142,7 @@ test("a program that does not listen gets ten seconds", async () => {
 
 test("what a program writes is read, also when nobody wants it", async () => {
   run("yes | head -c 5000000; echo written >> LOG; sleep 60", { stdioLogging: { stdout: null, stderr: null } });
-  await vi.waitFor(() => expect(readLog()).toEqual(["written"]), 10_000);
+  await expect.poll(readLog).toEqual(["written"]);
 });
 
 /** Starts a process that runs a server and the given code. */
@@ -169,7 +169,7 @@ test.each([
   expect(isRunning(serverPid)).toBe(true);
   application.stdin.write("end");
   await once(application, "exit");
-  await vi.waitFor(() => expect(isRunning(serverPid)).toBe(false));
+  await expect.poll(() => isRunning(serverPid)).toBe(false);
 });
 
 test("a command that is at work when the application is killed may finish", async () => {

@@ -14,9 +14,6 @@ const resourcesPath = join(import.meta.dirname, "../../../../extraResources");
 const createKeys = () => utils.generateKeyPairSync("ecdsa", { bits: 256 });
 const userKeys = createKeys();
 
-/** Starting a program can take long on a busy machine. */
-const patience = { timeout: 10_000 };
-
 let home: string;
 let server: Server;
 let logged: string[];
@@ -104,7 +101,7 @@ test("a user name that looks like an option is none", async () => {
 
 test("no connection outlives the application", async () => {
   const outcome = ssh.run({ ...request, command: "wait" });
-  await expect.poll(() => logged.at(-1), patience).toContain("runs 'wait'");
+  await expect.poll(() => logged.at(-1)).toContain("runs 'wait'");
   ssh.onDestroy();
   await expect(outcome).rejects.toThrow("aborted");
   // This would wait for open connections.

@@ -144,7 +144,7 @@ test("nobody who looks at the file waits for a prompt that stays open", async ()
     const update = HostsFileService.maybeUpdate(toSites("a.local"));
     const look = HostsFileService.settled();
     await vi.advanceTimersByTimeAsync(750);
-    await vi.waitUntil(() => notified.mock.calls.length > 0);
+    await expect.poll(() => notified).toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(5000);
     await expect(look).resolves.toBeUndefined();
     closeDomainPrompts();
@@ -159,7 +159,7 @@ test("a prompt that is closed with the domains is no refusal, even if they come 
   writeFileSync(hostsFilePath, "");
   answerPrompt('exec tail -f "$0"');
   const update = HostsFileService.maybeUpdate(toSites("a.local"));
-  await vi.waitUntil(() => notified.mock.calls.length > 0);
+  await expect.poll(() => notified).toHaveBeenCalled();
   globalThis.localhostRouting = true;
   closeDomainPrompts();
   await setImmediate();

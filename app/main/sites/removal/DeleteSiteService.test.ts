@@ -146,7 +146,7 @@ test.each([
     }) as Services,
   );
   void killed.deleteSite({ site: { id: "shop" }, trashFiles: true });
-  await vi.waitFor(() => expect(fixture.trashed).toHaveLength(1));
+  await expect.poll(() => fixture.trashed).toHaveLength(1);
 
   await service.recover();
   expect([listSites(), existsSync(site.longPath), existsSync(site.paths.runData)]).toEqual([[], false, false]);

@@ -240,7 +240,7 @@ test("a taken port is shown at once, and forgotten when it becomes free", async 
   expect(performance.now() - startMs).toBeLessThan(3000);
   expect(banners).toEqual(["clear", "Use localhost"]);
   other.close();
-  await vi.waitFor(() => expect(banners.at(-1)).toBe("clear"), 10_000);
+  await expect.poll(() => banners.at(-1)).toBe("clear");
   expect(await read("one.local")).toBe("one.local");
 });
 
@@ -269,7 +269,7 @@ test("the last wish counts, and a restart that nobody waits for tells the user w
 
   processContext.shellPaths!.resourcesPath = folder;
   services.sendIPCEvent("routerService:restart");
-  await vi.waitFor(() => expect(banners.at(-1)).toBe("Retry"));
+  await expect.poll(() => banners.at(-1)).toBe("Retry");
 });
 
 test("with localhost routing nothing runs or is written, and the way back works", async () => {
@@ -282,14 +282,14 @@ test("with localhost routing nothing runs or is written, and the way back works"
 
   sendIPCEvent("useLocalhostRouting");
   expect(userData.get("router")).toEqual({ mode: "localhost", other: 1 });
-  await vi.waitFor(() => expect(open("one.local")).rejects.toThrow("ECONNREFUSED"));
+  await expect.poll(() => open("one.local").catch(String)).toContain("ECONNREFUSED");
   expect(moves).toHaveBeenCalledOnce();
   rmSync(RouterService.confPath, { recursive: true });
   await router.restart();
   expect(() => readdirSync(RouterService.confPath)).toThrow("ENOENT");
 
   sendIPCEvent("setRoutingMode", "standard");
-  await vi.waitFor(async () => expect(await read("one.local")).toBe("one.local"), 5000);
+  await expect.poll(() => read("one.local")).toBe("one.local");
   expect(moves).toHaveBeenCalledOnce();
 });
 

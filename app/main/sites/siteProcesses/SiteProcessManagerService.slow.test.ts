@@ -471,7 +471,7 @@ test("of several sites those that can start do", async () => {
   // Whoever uses a site that runs keeps its servers.
   const readStarts = () => readFileSync(join(folder, "servers"), "utf8");
   // Each server leaves its line a little later.
-  const starts = await vi.waitUntil(() => readStarts().split("\n").length > 4 && readStarts());
+  const starts = await vi.waitUntil(() => readStarts().split("\n").length > 4 && readStarts(), 20_000);
   await processManager.startSites(["a", "b"]);
   expect(readStarts()).toBe(starts);
   await processManager.stopAllSites();
@@ -502,7 +502,7 @@ test("a start that the application's end interrupts leaves nothing behind, and a
   const comeUp = "trap 'echo early 1 >> servers' TERM; sleep 0.3; trap - TERM; touch database-is-up; exec sleep 60";
   database = { name: "mysqld", binPath: "/bin/sh", args: ["-c", comeUp], cwd: folder };
   const starts = Promise.allSettled([processManager.start(site), processManager.start(site)]);
-  await vi.waitFor(() => expect(processManager.hasRunningProcess(site)).toBe(true));
+  await expect.poll(() => processManager.hasRunningProcess(site)).toBe(true);
   globalThis.quitFlags.willQuitApp = true;
   await processManager.onDestroy();
   expect((await starts)[1]).toMatchObject({ reason: { message: "The application is quitting." } });

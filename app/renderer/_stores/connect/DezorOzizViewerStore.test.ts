@@ -73,7 +73,7 @@ async function load(manifest: ConnectManifest, sites = details()) {
   answers["connectManifestVelService:create"] = () => ({ response: manifest });
   const store = new DezorOzizViewerStore();
   store.setSyncDetailsAndCreateManifest(sites);
-  await vi.waitFor(() => expect(store.isLoading).toBe(false));
+  await expect.poll(() => store.isLoading).toBe(false);
   return store;
 }
 
@@ -230,9 +230,9 @@ test("only the answer for the sites that are chosen now counts", async () => {
   const store = new DezorOzizViewerStore();
   store.setSyncDetailsAndCreateManifest(details());
   store.setSyncDetailsAndCreateManifest(details("vel", "pull"));
-  await vi.waitFor(() => expect(pending).toHaveLength(2));
+  await expect.poll(() => pending).toHaveLength(2);
   pending[1]!({ response: createManifest({ add: ["new"] }) });
-  await vi.waitFor(() => expect(store.isLoading).toBe(false));
+  await expect.poll(() => store.isLoading).toBe(false);
   pending[0]!({ response: { errorCode: "error-indexing" } });
   await new Promise((resolve) => setTimeout(resolve));
   expect([store.errorCode, store.getSyncInstructions().add]).toEqual([undefined, ["./new"]]);
@@ -240,7 +240,7 @@ test("only the answer for the sites that are chosen now counts", async () => {
   store.onChangeForceSync("force");
   expect([store.isLoading, store.getSyncInstructions().add]).toEqual([true, []]);
   store.setSyncDetailsAndCreateManifest({ ...details(), environment: undefined });
-  await vi.waitFor(() => expect(pending).toHaveLength(3));
+  await expect.poll(() => pending).toHaveLength(3);
   pending[2]!({ response: createManifest({ add: ["late"] }) });
   await new Promise((resolve) => setTimeout(resolve));
   expect([store.isLoading, store.dataFiltered]).toEqual([false, undefined]);
@@ -257,7 +257,7 @@ test("what people have unticked stays so when the list is loaded again, but only
   });
   const reload = async (action: () => void) => {
     action();
-    await vi.waitFor(() => expect(store.isLoading).toBe(false));
+    await expect.poll(() => store.isLoading).toBe(false);
     return store.getSyncInstructions().add;
   };
   const expected = prefix(["c/d", "new"]);
@@ -301,12 +301,12 @@ test.each<[string, HostId, Answer]>([
   answers[channel] = fail;
   const store = new DezorOzizViewerStore();
   store.setSyncDetailsAndCreateManifest(details(hostId));
-  await vi.waitFor(() => expect(store.errorCode).toBe("error-indexing"));
+  await expect.poll(() => store.errorCode).toBe("error-indexing");
   expect([store.isLoading, store.retried]).toEqual([true, false]);
 
   answers[channel] = () => ({ response: { ...createManifest({ add: ["a"] }), partialMigrationID: 12 } });
   store.retry();
-  await vi.waitFor(() => expect(store.isLoading).toBe(false));
+  await expect.poll(() => store.isLoading).toBe(false);
   expect([store.errorCode, store.retried, store.manifestRequestToken]).toEqual([undefined, true, 12]);
 });
 
@@ -325,6 +325,6 @@ test.each<[name: string, installed: Answer, hostId: HostId, direction: ConnectDi
   const isChecked = hostId === "tarnwell" && direction === "push";
   expect([store.isPushRefused, store.errorCode]).toEqual([isChecked, undefined]);
   answer();
-  await vi.waitFor(() => expect([store.isPushRefused, store.errorCode]).toEqual([problem !== undefined, problem]));
+  await expect.poll(() => [store.isPushRefused, store.errorCode]).toEqual([problem !== undefined, problem]);
   expect(store.isLoading).toBe(false);
 });

@@ -318,7 +318,7 @@ test.each(moments)("a pull that is cancelled while %s ends at once and changes n
   pair.outside.olderHosting.requests.length = 0;
   pair.outside.olderHosting.misbehave(route, "silence");
   const pulled = pulls.pullToSite(pair.describeTransfer(site));
-  await vi.waitFor(() => expect(pair.outside.olderHosting.listRequests(route)).not.toEqual([]), 10_000);
+  await expect.poll(() => pair.outside.olderHosting.listRequests(route)).not.toEqual([]);
   cancelPull(site);
   await pulled;
   expect([pair.banners, pair.fixture.news.at(-1)]).toEqual([[], `${site.id} running`]);
@@ -343,7 +343,7 @@ test("a pull goes on when all sites are stopped, and people see that", async () 
   const { sendIPCEvent } = pair.services;
   pair.outside.olderHosting.misbehave(migrationRoute, { delayMs: 300 }, 1);
   const pulled = pulls.pullToSite(pair.describeTransfer(site));
-  await vi.waitFor(() => expect(pair.fixture.news).toContain("stopped pulling_request_backup"));
+  await expect.poll(() => pair.fixture.news).toContain("stopped pulling_request_backup");
   pair.fixture.running.delete(site.id);
   sendIPCEvent("updateSiteStatus", site.id, "halted");
   sendIPCEvent("siteStopped", site);

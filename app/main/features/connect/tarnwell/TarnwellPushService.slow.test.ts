@@ -264,7 +264,7 @@ test("a push doesn't delete what is away only for a moment", async () => {
   const changed = pair.services.siteQueue.run(site.id, async () => {
     renameSync(webRoot, `${webRoot}-away`);
     mkdirSync(webRoot);
-    await vi.waitFor(() => expect(listDownloads()).not.toEqual([]), 10_000);
+    await expect.poll(listDownloads).not.toEqual([]);
     rmSync(webRoot, { recursive: true });
     renameSync(`${webRoot}-away`, webRoot);
   });
@@ -292,7 +292,7 @@ test("an upload that is cancelled ends at once, and its platform does nothing", 
   const [before, remote] = [pair.read(site), readRemote()];
   pair.outside.olderHosting.misbehave(upload, "silence");
   const pushed = pushes.pushToSite(pair.describeTransfer(site));
-  await vi.waitFor(() => expect(pair.outside.olderHosting.listRequests(upload)).not.toEqual([]), 10_000);
+  await expect.poll(() => pair.outside.olderHosting.listRequests(upload)).not.toEqual([]);
   press("ConnectV2.push.cancelled.cancel");
   await pushed;
   expect([pair.banners, pair.read(site), readRemote()]).toEqual([[], before, remote]);

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { askOrvel } from "../../../../../test/support/askOrvel.ts";
 import { createSite } from "../../../../../test/support/createSite.ts";
 import { Orvel } from "../../../../../test/support/startOrvel.ts";
@@ -84,7 +84,7 @@ test.runIf(isLinux)("a server that does not listen is killed, and one that came 
   await once(stubborn.stdout!, "data");
   const nextServer = await start(server, "60");
   expect(await end).toEqual([]);
-  await vi.waitFor(() => expect(stubborn.signalCode).toBe("SIGKILL"));
+  await expect.poll(() => stubborn.signalCode).toBe("SIGKILL");
   expect(hasEnded(nextServer)).toBe(false);
 });
 
