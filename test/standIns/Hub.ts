@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { buildSchema, graphql } from "graphql";
 import type { CertificatePair } from "../../app/main/sites/certificates/createCertificate.ts";
 import { Relay } from "../../relay/Relay.ts";
+import { findFreePorts } from "../support/findFreePorts.ts";
 import { answerAvatar, sendPicture } from "./avatars.ts";
 import { listCallbacks } from "./callbacks.ts";
 import { escapeHtml, sendPage } from "./page.ts";
@@ -92,7 +93,7 @@ export class Hub extends StandIn {
 
   /** Breaks the lines of all links. */
   async restartRelay(): Promise<void> {
-    const port = this.#relay?.port ?? 0;
+    const port = this.#relay?.port ?? (await findFreePorts(1))[0]!;
     await this.#relay?.[Symbol.asyncDispose]();
     this.#relay = await Relay.start({ ...this.#certificate!, port, host: "127.0.0.1" });
     this.clusterUrl = `localhost:${this.#relay.port}`;

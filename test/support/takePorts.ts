@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { createServer, type Server } from "node:net";
 
-/** Systems assign ports from 32,768 upwards. */
-const lowestPort = 23_000;
+/** Above those of an application that is in use. Systems assign ports from 32,768 upwards. */
+const lowestPort = 12_000;
 const count = 100;
 
 /**

@@ -9,6 +9,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { isTakenByOthers } from "../../../app/node/isOwnClient.ts";
+import { findFreePorts } from "../../../test/support/findFreePorts.ts";
 import { canBecomeAnother, listenAsAnother } from "../../../test/support/listenAsAnother.ts";
 import { createMailPages } from "./createMailPages.ts";
 import { createMailReceiver } from "./createMailReceiver.ts";
@@ -23,7 +24,8 @@ let pages: HttpServer;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "orvel-mails-"));
   store = await MailStore.open(folder);
-  receiver = createMailReceiver((mail, envelope) => store.add(mail, envelope)).listen(0, "127.0.0.1");
+  const [port] = await findFreePorts(1);
+  receiver = createMailReceiver((mail, envelope) => store.add(mail, envelope)).listen(port, "127.0.0.1");
   pages = createMailPages(store).listen(0, "127.0.0.1");
   await Promise.all([once(receiver, "listening"), once(pages, "listening")]);
 });

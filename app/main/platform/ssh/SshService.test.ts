@@ -1,10 +1,10 @@
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type ParsedKey, Server, utils } from "ssh2";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { findFreePorts } from "../../../../test/support/findFreePorts.ts";
 import { isFullDisk } from "../../../node/isFullDisk.ts";
 import { processContext } from "../../../shared/processContext.ts";
 import { SshService } from "./SshService.ts";
@@ -21,7 +21,7 @@ let ssh: SshService;
 let request: { username: string; host: string; sshKey: string; sshArgs: string[] };
 
 /** Accepts clients with the user's key, and answers a command with the user's name and the command. */
-async function startServer(port = 0): Promise<number> {
+async function startServer(port: number): Promise<void> {
   const { private: hostKey } = createKeys();
   const userKey = utils.parseKey(userKeys.public) as ParsedKey;
   server = new Server({ hostKeys: [hostKey] }, (client) => {
@@ -47,7 +47,6 @@ async function startServer(port = 0): Promise<number> {
     });
   }).listen(port, "127.0.0.1");
   await once(server, "listening");
-  return (server.address() as AddressInfo).port;
 }
 
 beforeEach(async () => {
@@ -62,7 +61,8 @@ beforeEach(async () => {
   >[0]);
   const sshKey = join(home, "my key");
   writeFileSync(sshKey, userKeys.private, { mode: 0o600 });
-  const port = await startServer();
+  const [port] = await findFreePorts(1);
+  await startServer(port!);
   request = { username: "orvel+ssh+shop", host: "127.0.0.1", sshKey, sshArgs: ["-p", String(port)] };
 });
 afterEach(() => {

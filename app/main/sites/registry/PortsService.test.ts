@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, type Server } from "node:net";
 import { networkInterfaces } from "node:os";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { takePorts } from "../../../../test/support/takePorts.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 import { PortsService } from "./PortsService.ts";
@@ -14,8 +15,9 @@ let programs: Server[];
 let ports: PortsService;
 const updateSite = vi.fn<(id: string, changes: Partial<SiteJSON>) => void>();
 
-/** Other tests use real ports too, so each here has some hundred of its own. */
-let base = 21_000;
+/** The first of the ports that no other test uses. */
+let base: number;
+let releasePorts: () => void;
 
 function addSite(id: string, services: Record<string, Pools | undefined>): Site {
   const entries = Object.entries(services).map(([name, pools]) => [name, { version: "1.0.0", ports: pools }]);
@@ -24,17 +26,17 @@ function addSite(id: string, services: Record<string, Pools | undefined>): Site 
   return site;
 }
 
-/** Another program of this machine. */
+/** Has another program of this machine at the port. One that is already there is just as good. */
 async function occupy(port: number, host?: string): Promise<void> {
   const program = createServer().listen(port, host);
   programs.push(program);
-  await once(program, "listening");
+  await once(program, "listening").catch(() => undefined);
 }
 
 const pools = (site: Site) => Object.values(site.services).map((service) => service.ports);
 
-beforeEach(() => {
-  base += 100;
+beforeEach(async () => {
+  ({ first: base, release: releasePorts } = await takePorts());
   sites = {};
   programs = [];
   updateSite.mockReset().mockImplementation((id, changes) => {
@@ -45,6 +47,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const program of programs) program.close();
+  releasePorts();
   globalThis.localhostRouting = undefined;
 });
 

@@ -12,8 +12,6 @@ type Pools = Record<string, number[]>;
 /** Gives a free port from `firstPort` upwards, and none twice. Ports that sites have are left out, except `ownPort`. */
 type FindPort = (firstPort?: number, ownPort?: number) => Promise<number>;
 
-/** Applications that look for ports at the same moment find the same ones, so tests move it. */
-const lowestPort = (process.env.NODE_ENV !== "production" && Number(process.env.ORVEL_FIRST_SITE_PORT)) || 10_000;
 const highestPort = 65_534;
 /** A server that an earlier run has left on a site's port ends within this time, and the site keeps its port. */
 const patienceMs = 1000;
@@ -23,6 +21,8 @@ const patienceMs = 1000;
  * stored, so two sites never get the same one.
  */
 export class PortsService {
+  /** Applications that look for ports at the same moment find the same ones, so tests move it. */
+  readonly #lowestPort = (process.env.NODE_ENV !== "production" && Number(process.env.ORVEL_FIRST_SITE_PORT)) || 10_000;
   readonly #siteData: SitesFloor["siteData"];
   readonly #lock = new KeyedLock({ maxHoldingMs: 3000 });
 
@@ -96,7 +96,7 @@ export class PortsService {
       await setImmediate();
       const allocatedPorts = this.getAllocatedSitePorts();
       const taken = new Set([...blacklist, ...allocatedPorts, ...DEFAULT_PORT_BLACKLIST]);
-      const findPort: FindPort = async (firstPort = lowestPort, ownPort) => {
+      const findPort: FindPort = async (firstPort = this.#lowestPort, ownPort) => {
         for (let port = firstPort; port <= highestPort; port++) {
           if (taken.has(port) && port !== ownPort) continue;
           const isFree = await canListen(port);

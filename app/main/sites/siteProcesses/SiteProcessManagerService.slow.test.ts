@@ -6,9 +6,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { createClient } from "graphql-ws";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { canBecomeAnother, listenAsAnother } from "../../../../test/support/listenAsAnother.ts";
+import { takePorts } from "../../../../test/support/takePorts.ts";
 import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { connectBroadcast } from "../../../shared/ipc/sendIPCEvent.ts";
 import { connectSiteRegistry, type Site } from "../../../shared/models/Site.ts";
@@ -103,6 +104,9 @@ class Database extends VuzererorService {
   }
 }
 
+beforeAll(async () => {
+  process.env.ORVEL_FIRST_SITE_PORT = String((await takePorts()).first);
+});
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvel-sites-"));
   processContext.shellPaths = { appPath: folder, resourcesPath: folder, userDataPath: folder };
