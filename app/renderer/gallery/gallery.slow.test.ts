@@ -1,6 +1,6 @@
-import axe from "axe-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { serveTestPage } from "../../shell/page/drawn/testing/openTestPage.ts";
+import { findAccessibilityFaults } from "../../../test/support/findAccessibilityFaults.ts";
 
 let gallery: Awaited<ReturnType<typeof serveTestPage>>;
 
@@ -20,13 +20,8 @@ test.each(["light", "dark"])(
     });
 
     await page.goto(`${gallery.address}?theme=${theme}`);
-    // Some controls fade in after a delay. Only then can their contrast be checked.
     await page.locator("article").last().waitFor();
-    await page.waitForTimeout(500);
-    await page.addScriptTag({ content: axe.source });
-    const { violations } = await page.evaluate(() => (window as unknown as { axe: typeof axe }).axe.run(document));
-
-    expect(violations.map(({ help, nodes }) => `${help}: ${nodes.map(({ html }) => html).join("\n")}`)).toEqual([]);
+    expect(await findAccessibilityFaults(page)).toEqual([]);
     expect(faults).toEqual([]);
     await page.close();
   },

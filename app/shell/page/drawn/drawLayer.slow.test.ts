@@ -1,7 +1,6 @@
-import { readFile } from "node:fs/promises";
-import { createRequire } from "node:module";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { findAccessibilityFaults } from "../../../../test/support/findAccessibilityFaults.ts";
 import type { LayerQuestions, WireMenuItem } from "../../protocol.ts";
 import { serveTestPage } from "./testing/openTestPage.ts";
 
@@ -299,20 +298,9 @@ describe("file dialogs", () => {
 test.each(["theme--light", "theme--dark"])(
   "nothing that the layer draws fails the accessibility check in %s",
   async (theme) => {
-    const axe = await readFile(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
     await page.evaluate((name) => (document.documentElement.className = name), theme);
-    await page.emulateMedia({ reducedMotion: "reduce" });
-    await page.evaluate(axe);
     const check = async (scene: string) => {
-      const found = await page.evaluate(async () => {
-        const { axe } = window as unknown as {
-          axe: { run(): Promise<{ violations: { id: string; nodes: { html: string }[] }[] }> };
-        };
-        return (await axe.run()).violations.map(
-          ({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join(" ")}`,
-        );
-      });
-      expect({ scene, found }).toEqual({ scene, found: [] });
+      expect({ scene, found: await findAccessibilityFaults(page) }).toEqual({ scene, found: [] });
     };
 
     await showMenuBar(menus);

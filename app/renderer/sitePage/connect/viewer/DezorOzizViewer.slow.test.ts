@@ -1,7 +1,7 @@
-import axe from "axe-core";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { serveTestPage } from "../../../../shell/page/drawn/testing/openTestPage.ts";
+import { findAccessibilityFaults } from "../../../../../test/support/findAccessibilityFaults.ts";
 import type { ConnectManifest } from "../../../../shared/types/ConnectManifest.ts";
 import type {} from "./testing/page.tsx";
 
@@ -68,11 +68,7 @@ test("the keyboard reaches, opens and ticks every file, and gets past thousands 
 });
 
 test("everyone can read the list, and what has failed", async () => {
-  const findFaults = async () => {
-    await page.addScriptTag({ content: axe.source });
-    const { violations } = await page.evaluate(() => (window as unknown as { axe: typeof axe }).axe.run("section"));
-    return violations.map(({ help, nodes }) => `${help}: ${nodes.map(({ html }) => html).join("\n")}`);
-  };
+  const findFaults = () => findAccessibilityFaults(page, "section");
   await show({ errorCode: "error-indexing", details: "" });
   await page.getByText("Failed to access file list").waitFor();
   expect(await findFaults()).toEqual([]);
