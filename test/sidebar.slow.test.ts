@@ -193,12 +193,14 @@ test("after a failure, all sites can still be stopped", async () => {
     const send = desktopShell.send.bind(desktopShell);
     desktopShell.send = (channel, ...args) => {
       if (channel !== "stopAllSites") return send(channel, ...args);
-      const { errorReplyChannel } = args[0] as { errorReplyChannel: string };
-      setTimeout(() => desktopShell.emit(errorReplyChannel, { message: "A server hangs." }), 100);
+      document.body.dataset.errorChannel = (args[0] as { errorReplyChannel: string }).errorReplyChannel;
     };
   });
   await stopAll.click();
   expect(await stopAll.isDisabled()).toBe(true);
+  await page.evaluate(() => {
+    window.desktopShell.emit(document.body.dataset.errorChannel!, { message: "A server hangs." });
+  });
   await expect.poll(() => stopAll.isEnabled()).toBe(true);
 });
 

@@ -83,7 +83,7 @@ test("news and errors come before warnings, and name their site while several ar
   await page.goBack();
   const error = main.getByRole("alert");
   await error.filter({ hasText: "This site’s folder is missing." }).waitFor();
-  expect(await error.textContent()).toContain("1 of 2");
+  await expect.poll(() => error.textContent()).toContain("1 of 2");
 
   await siteLink("blog").click({ modifiers: ["ControlOrMeta"] });
   await page.getByText("2 sites selected").waitFor();
