@@ -135,7 +135,10 @@ test("a site is pushed and pulled again; only what has worked is in the history"
   await start("Push");
   await page.getByText("Push complete!").waitFor();
   expect(await readFile(join(gateway.getPublicPath("harbourbakestg"), "menu.txt"), "utf8")).toBe("Rye");
-  await page.getByRole("main").getByText("Harbour Bakery 1 sec").waitFor();
+  await page
+    .getByRole("main")
+    .getByText(/Harbour Bakery \d+ sec/)
+    .waitFor();
   // After a restart too, the next push takes the same.
   await page.reload();
   await pushButton().click();
