@@ -1,6 +1,8 @@
 import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
 import { cp, mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { promisify } from "node:util";
 import { writeSite } from "../hostedWordPress.ts";
 import type { Install } from "./hostedContent.ts";
@@ -96,7 +98,20 @@ export class SshGateway {
     await rm(this.#capacityPath, { force: true });
   }
 
-  /** Makes imports of databases take longer, so that a test can do something in the middle of one. */
+  /** Has something happen in the middle of the next import of a database, which waits for its end. */
+  async interruptImport(act: () => Promise<void>): Promise<void> {
+    const [hold, held] = ["hold", "held"].map((name) => join(this.#folder, name)) as [string, string];
+    await rm(held, { force: true });
+    await writeFile(hold, "");
+    const interrupt = async () => {
+      while (!existsSync(held)) await delay(5);
+      await act();
+      await rm(hold);
+    };
+    void interrupt();
+  }
+
+  /** Makes imports of databases take longer. */
   async slowDown(seconds: number): Promise<void> {
     await writeFile(join(this.#folder, "pause"), String(seconds));
   }

@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -111,19 +111,12 @@ test.each([
 
 /** Ends all that runs on the environment, like a gateway that doesn't wait for lost connections. Then a minute passes. */
 async function endSession(): Promise<void> {
-  await getGateway().slowDown(1);
-  await replacementBegins();
-  const pids = execFileSync("pgrep", ["-f", `sh -c install=.*${dirname(connected.remotePath)}/`], { encoding: "utf8" });
-  for (const pid of pids.trim().split("\n")) process.kill(Number(pid), "SIGKILL");
-  await delay(1500);
+  const command = `${dirname(dirname(connected.remotePath))}/(sites|remote)/`;
+  const findProcesses = () => spawnSync("pgrep", ["-f", command], { encoding: "utf8" }).stdout.split("\n").slice(0, -1);
+  let pids: string[];
+  // Some may just be starting others.
+  while ((pids = findProcesses()).length > 0) spawnSync("kill", ["-KILL", ...pids]);
   letPass(1);
-}
-
-async function fillDiskInReplacement(): Promise<void> {
-  await getGateway().slowDown(1);
-  await replacementBegins();
-  await delay(300);
-  await getGateway().fillDisk();
 }
 
 async function replacementBegins(): Promise<void> {
@@ -151,8 +144,12 @@ test.each<[string, () => unknown, string]>([
   ["the line is lost before the replacement", () => getGateway().cutConnection(3), lost],
   ["the backup fills the disk", () => getGateway().fillDisk(20_000), "The disk there may be full."],
   ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
-  ["the disk is full in the middle", () => void fillDiskInReplacement(), "can't use the new database"],
-  ["the session ends in the middle", () => void endSession(), lost],
+  [
+    "the disk is full in the middle",
+    () => getGateway().interruptImport(() => getGateway().fillDisk()),
+    "can't use the new database",
+  ],
+  ["the session ends in the middle", () => getGateway().interruptImport(endSession), lost],
 ])("the environment is what it was when %s", async (_case, prepare, reason) => {
   await prepare();
   expect(await push()).toBe(false);
@@ -227,7 +224,7 @@ test("pushes from two computers at once take neither the dump nor the backup of 
     other = openDatabase()
       .replace({ ...replacement, addresses })
       .catch((error: unknown) => error);
-    while (!readFileSync(connected.databasePath, "utf8").startsWith("-- No")) await delay(5);
+    await replacementBegins();
     return output;
   });
   expect(await push()).toBe(true);
