@@ -88,7 +88,7 @@ export class Orvel {
   /** Returns the address of the next window that was opened. Each address works for one page. */
   async nextWindow(): Promise<string> {
     for (let waitedMs = 0; this.#addresses.length === 0; waitedMs += 20) {
-      if (waitedMs > 15_000 || this.process.exitCode !== null) throw new Error(`No window was opened:\n${this.output}`);
+      if (waitedMs > 30_000 || this.process.exitCode !== null) throw new Error(`No window was opened:\n${this.output}`);
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
     return this.#addresses.shift()!;

@@ -32,6 +32,7 @@ let log: string[];
 /** What the services of each site are started with. */
 let webServer: () => ProcessOptions[];
 let database: ProcessOptions;
+let isDatabaseDead: boolean;
 /** Add-ons stay until the process ends. */
 let isAddonBroken = false;
 /** Where the web servers seem to listen. Without it, they have to do so at their port. */
@@ -98,9 +99,8 @@ class Database extends VuzererorService {
     return [database];
   }
   async waitForDB() {
-    const isUp = () => existsSync(join(folder, "database-is-up"));
-    for (let tries = 0; !isUp() && tries < 100; tries++) await delay(10);
-    return isUp();
+    while (!isDatabaseDead && !existsSync(join(folder, "database-is-up"))) await delay(10);
+    return !isDatabaseDead;
   }
 }
 
@@ -116,6 +116,7 @@ beforeEach(() => {
   log = [];
   writeFileSync(join(folder, "servers"), "");
   writeFileSync(join(folder, "database-is-up"), "");
+  isDatabaseDead = false;
   webServer = () => [runForever("apache")];
   database = runForever("mysqld");
   webSocket = join(folder, "web.sock");
@@ -322,8 +323,9 @@ test("a site whose PHP is missing and can't be downloaded is stalled, and people
 test.each([
   ["can't run", { name: "mysqld", binPath: "/gone" }, "MariaDB does not run."],
   ["never answers", { name: "mysqld", binPath: "/bin/sleep", args: ["60"] }, "MariaDB does not answer."],
-])("a site does not count as running when its database %s", async (_case, options, message) => {
+])("a site does not count as running when its database %s", async (fault, options, message) => {
   database = options;
+  isDatabaseDead = fault === "never answers";
   rmSync(join(folder, "database-is-up"));
   const site = addSite();
   await expect(processManager.start(site)).rejects.toThrow(`${message} Its log is in ${site.paths.logs}`);
