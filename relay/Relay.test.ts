@@ -68,6 +68,8 @@ async function visit(path: string, { name = "shop.localhost", password = "bread"
   const address = { host: "127.0.0.1", port: relay.port, servername: name, path };
   const auth = password && `guest:${password}`;
   const sent = request({ ...address, method, auth, headers: { host: name, ...headers }, agent: false });
+  // Whoever breaks off an upload may have answered before.
+  sent.on("error", () => undefined);
   if (body) body.pipe(sent);
   else sent.end();
   const [response] = (await once(sent, "response")) as [IncomingMessage];
