@@ -151,13 +151,9 @@ test("the end of the application deletes nothing in the temporary folder, where 
 });
 
 test("a download is only cancelled by a user who is sure, and then without an error", async () => {
-  const { promise: isRequested, resolve } = Promise.withResolvers<void>();
-  answer = (_request, response) => {
-    response.writeHead(200, { "content-length": 1000 }).write("half");
-    resolve();
-  };
+  answer = (_request, response) => response.writeHead(200, { "content-length": 1000 }).write("half");
   messages.emit("start-update");
-  await isRequested;
+  await expect.poll(() => existsSync(downloadFolder())).toBe(true);
   showMessageBox.mockResolvedValueOnce({ response: 0 });
   window.close();
   await waitFor(() => expect(showMessageBox).toHaveBeenCalledTimes(1));
