@@ -141,8 +141,7 @@ test.runIf(process.platform === "linux").each([
 ])("a worker ends with the application, unless that has let go of it: %s", async (way, isLeft) => {
   const application = fork(fileURLToPath(new URL("testing/parent.ts", import.meta.url)), [folder, way]);
   const [pid] = (await once(application, "message")) as [number];
-  // The application goes on for a while after it has let go.
-  if (isLeft) await delay(500);
+  while (isLeft && !existsSync(join(folder, "note"))) await delay(50);
   application.kill("SIGKILL");
   await once(application, "exit");
   // A worker that is to end may still be starting. The other one gets the time in which it could end by mistake.

@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { processContext } from "../../../../shared/processContext.ts";
 import type { DesktopShell } from "../../../../shell/shell.ts";
@@ -15,7 +16,7 @@ const worker = workerFork(fileURLToPath(new URL("worker.ts", import.meta.url)))!
 const report = () => process.send!(worker.pid);
 // A job that sends messages would fail without the application, so the starting worker gets one that is silent.
 const messages = way === "starting" ? [] : [{ isAtWork: true }];
-worker.send({ messages, waitMs: 60_000 }, () => {
+worker.send({ messages, waitMs: 60_000, note: join(userDataPath, "note") }, () => {
   if (way === "starting") report();
 });
 worker.once("message", () => {

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
 import { endpoints } from "../../../../shared/constants/endpoints.ts";
 import { Site } from "../../../../shared/models/Site.ts";
@@ -17,7 +17,10 @@ startWorker(
     loadAddon?: string;
     waitMs?: number;
     siteId?: string;
+    /** A file that comes when the worker has found out that it was let go, and goes on. */
+    note?: string;
   }) => {
+    process.once("disconnect", () => setTimeout(() => job.note && writeFileSync(job.note, ""), 300));
     for (const message of job.messages ?? []) process.send!(message);
     if (job.waitMs) await delay(job.waitMs);
     if (job.fail) throw new Error(job.fail);
