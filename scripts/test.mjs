@@ -53,7 +53,11 @@ try {
 } catch (error) {
   console.error(`The test runner left no results: ${error.message}`);
 }
-rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+try {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+} catch (error) {
+  console.error(`The tests have left something behind: ${error.message}`);
+}
 const failedChecks = (await checks).filter(({ hasFailed }) => hasFailed);
 for (const { name, output } of failedChecks) console.error(`${output}\nFailed, see above: ${name}`);
 // The runner also fails when it finds no test.
