@@ -1,6 +1,5 @@
 import { appendFile, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type Outside, startStandIns } from "./standIns/startStandIns.ts";
@@ -81,26 +80,24 @@ test("a site is pushed, changes on the platform, and is pulled again; a pull tha
 const oldDatabase = "The database there is as it was before. Some files there may be new or deleted already.";
 
 test.each([
-  ["files are sent", "hasNewFiles", oldDatabase],
-  ["the database is sent", "replacementId", oldDatabase],
-  ["the database is replaced", "running", "All that you have pushed is there."],
-])("after a crash while %s, the next start tells what the platform has", async (_step, sign, outcome) => {
+  ["files are sent", 1, oldDatabase],
+  ["the database is sent", 3, oldDatabase],
+  ["the database is replaced", "import", "All that you have pushed is there."],
+] as const)("after a crash while %s, the next start tells what the platform has", async (_step, moment, outcome) => {
   const { gateway } = outside.hosting;
   const privateFolder = join(gateway.getPublicPath(installName), "_velprivate");
   for (const name of await readdir(privateFolder)) await rm(join(privateFolder, name));
-  await gateway.slowDown(1);
   await appendFile(gateway.getDatabasePath(installName), "-- Old\n");
   const { home } = orvel;
   const actCount = (await orvel.acts()).length;
+  const { promise: hasEnded, resolve } = Promise.withResolvers<void>();
+  await gateway.interrupt(moment, async () => {
+    orvel.process.kill("SIGKILL");
+    await orvel.ended();
+    resolve();
+  });
   transferSite(mainWindow, "push", describeTransfer(shop.id, installName)).catch(() => {});
-  const read = (path: string) => readFile(path, "utf8").catch(() => "");
-  const hasBegun = async () =>
-    sign === "running"
-      ? Boolean(await read(join(privateFolder, "orvel-push.running")))
-      : new RegExp(`"${sign}":\\s*(true|")`).test(await read(join(home, "Orvel", "unfinished-pushes.json")));
-  while (!(await hasBegun())) await delay(5);
-  orvel.process.kill("SIGKILL");
-  await orvel.ended();
+  await hasEnded;
 
   orvel = await Orvel.start({ home, environment: outside.environment });
   await mainWindow.goto(await orvel.nextWindow());

@@ -98,11 +98,15 @@ export class SshGateway {
     await rm(this.#capacityPath, { force: true });
   }
 
-  /** Has something happen in the middle of the next import of a database, which waits for its end. */
-  async interruptImport(act: () => Promise<void>): Promise<void> {
+  /**
+   * Has something happen before the command with this number, which counts from 1 and from now, or in the middle of the next
+   * import of a database. Both wait for its end.
+   */
+  async interrupt(moment: number | "import", act: () => Promise<void>): Promise<void> {
     const [hold, held] = ["hold", "held"].map((name) => join(this.#folder, name)) as [string, string];
+    const name = moment === "import" ? moment : (await this.listCommands()).length + moment;
     await rm(held, { force: true });
-    await writeFile(hold, "");
+    await writeFile(hold, `${name}\n`);
     const interrupt = async () => {
       while (!existsSync(held)) await delay(5);
       await act();

@@ -146,10 +146,10 @@ test.each<[string, () => unknown, string]>([
   ["the disk has room for the dump only", () => getGateway().fillDisk(170_000), "File too large"],
   [
     "the disk is full in the middle",
-    () => getGateway().interruptImport(() => getGateway().fillDisk()),
+    () => getGateway().interrupt("import", () => getGateway().fillDisk()),
     "can't use the new database",
   ],
-  ["the session ends in the middle", () => getGateway().interruptImport(endSession), lost],
+  ["the session ends in the middle", () => getGateway().interrupt("import", endSession), lost],
 ])("the environment is what it was when %s", async (_case, prepare, reason) => {
   await prepare();
   expect(await push()).toBe(false);
