@@ -155,7 +155,8 @@ test("a start that fails says why, and can be tried again", async () => {
   await rm(join(path, "logs"));
   // While the window waits to hear of the failure, a click belongs to the first start.
   const startAgain = async () => {
-    if (await button("Start dental").isVisible()) await button("Start dental").click();
+    // `click` would wait for a button that has just gone.
+    await button("Start dental").evaluateAll((found) => found.forEach((each) => (each as HTMLElement).click()));
     return await button("Stop dental").isVisible();
   };
   await expect.poll(startAgain).toBe(true);

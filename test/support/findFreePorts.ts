@@ -1,5 +1,4 @@
-import { once } from "node:events";
-import { takePorts, tryToListen } from "./takePorts.ts";
+import { isFree, takePorts } from "./takePorts.ts";
 
 /** Those of this process. */
 let range = { first: 0, last: -1 };
@@ -11,10 +10,7 @@ export async function findFreePorts(count: number): Promise<number[]> {
     if (range.first > range.last) range = await takePorts();
     const port = range.first++;
     // Programs that are no tests may have some.
-    const server = await tryToListen(port);
-    if (!server) continue;
-    await once(server.close(), "close");
-    ports.push(port);
+    if (await isFree(port)) ports.push(port);
   }
   return ports;
 }

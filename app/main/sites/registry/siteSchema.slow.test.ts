@@ -117,11 +117,19 @@ test("subscribers hear of all sites or of one", async () => {
     webSocketImpl: WebSocket,
     connectionParams: { authToken: `Bearer ${authToken}` },
   });
-  const listen = (query: string) => client.iterate({ query: `subscription { ${query} }` });
+  const listen = (query: string) =>
+    client.iterate<{ sitesUpdated?: { name: string }[] }>({ query: `subscription { ${query} }` });
   const oneSite = listen(`siteUpdated(id: "blog") { name }`);
   const anySite = listen(`siteUpdated { name }`);
   const allSites = listen(`sitesUpdated { name }`);
-  const answers = [oneSite, anySite, allSites].map((subscription) => subscription.next());
+  const hearOfRenaming = async () => {
+    // The list comes at most some times a second, so that of an earlier test may still be on its way.
+    for (;;) {
+      const answer = await allSites.next();
+      if (answer.value?.data?.sitesUpdated?.[0]?.name !== "Shop") return answer;
+    }
+  };
+  const answers = [oneSite.next(), anySite.next(), hearOfRenaming()];
   // The server has begun them all once it answers a query that was sent after them.
   await client.iterate({ query: "{ _empty }" }).next();
 
