@@ -33,7 +33,8 @@ export async function putInPlace(
 /** For a single file, nobody has to wait until the disk also has what others have written. */
 async function flushResult(path: string): Promise<void> {
   if (!lstatSync(path).isFile()) return await flushDisks([dirname(path)]);
-  await using file = await open(path, "r+");
+  // Only Windows wants the right to write for this, which a file may not give.
+  await using file = await open(path, process.platform === "win32" ? "r+" : "r");
   await file.sync();
 }
 
