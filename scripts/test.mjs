@@ -6,6 +6,7 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { nodePath, prepare, projectEnvironment, projectPath } from "./prepare.mjs";
+import { runGroup } from "./runGroup.mjs";
 
 const quick = process.argv.includes("--quick");
 const chosen = process.argv.slice(2).filter((argument) => argument !== "--quick");
@@ -28,8 +29,15 @@ const folder = mkdtempSync(join(tmpdir(), "ot-"));
 chmodSync(folder, 0o755);
 // What browsers write after their tests goes with the folder. Elsewhere the paths of sockets would get too long.
 const temporary = process.platform === "linux" ? { TMPDIR: folder } : {};
+process.once("exit", () => {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+  } catch (error) {
+    console.error(`The tests have left something behind: ${error.message}`);
+  }
+});
 const resultsFile = join(folder, "results.json");
-const tests = spawn(
+const testsStatus = await runGroup(
   nodePath,
   [
     join(projectPath, "node_modules", "vitest", "vitest.mjs"),
@@ -39,24 +47,14 @@ const tests = spawn(
     ...(quick ? ["--exclude=**/*.slow.test.ts"] : []),
     ...chosen,
   ],
-  {
-    cwd: projectPath,
-    env: { ...projectEnvironment, ...temporary, RESULTS_FILE: resultsFile },
-    stdio: "inherit",
-  },
+  { cwd: projectPath, env: { ...projectEnvironment, ...temporary, RESULTS_FILE: resultsFile } },
 );
-const [testsStatus] = await once(tests, "exit");
 
 let results = { passed: 0, failed: 1 };
 try {
   results = JSON.parse(readFileSync(resultsFile, "utf8"));
 } catch (error) {
   console.error(`The test runner left no results: ${error.message}`);
-}
-try {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
-} catch (error) {
-  console.error(`The tests have left something behind: ${error.message}`);
 }
 const failedChecks = (await checks).filter(({ hasFailed }) => hasFailed);
 for (const { name, output } of failedChecks) console.error(`${output}\nFailed, see above: ${name}`);
