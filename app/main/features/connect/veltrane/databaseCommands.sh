@@ -48,7 +48,8 @@ close_installer() {
 drop_tables() {
   kept=$(printf "'%slinks', " "$@")
   {
-    echo "SET FOREIGN_KEY_CHECKS = 0, group_concat_max_len = 100000000;"
+    # Names can have any letter, whatever the usual encoding of the client.
+    echo "SET FOREIGN_KEY_CHECKS = 0, group_concat_max_len = 100000000; SET NAMES utf8mb4;"
     for type in VIEW TABLE; do
       echo "SELECT COALESCE(CONCAT('DROP $type ', GROUP_CONCAT('\`', REPLACE(TABLE_NAME, '\`', '\`\`'), '\`')), 'DO 0') INTO @drop"
       echo "FROM information_schema.TABLES WHERE TABLE_SCHEMA = DATABASE() AND TABLE_NAME NOT IN ($kept '')"

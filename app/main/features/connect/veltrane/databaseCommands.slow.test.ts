@@ -22,7 +22,7 @@ case "$(basename "$0") $1 $2" in
   "wp config get") get_prefix;;
   "wp config set") sed -i "s/'.*'/'$4'/" "$configuration";;
   "wp db export") mysqldump --no-tablespaces wp_shop > "$3";;
-  mysql*) mysql "$@";;
+  mysql*) mysql --default-character-set=latin1 "$@";;
   *) exit 1;;
 esac
 code=$?
@@ -67,7 +67,7 @@ test("while a live database is replaced or comes back, WordPress always finds ta
   writeFileSync(configuration, "<?php\n$table_prefix = 'old_';\n");
   queryDatabase(site, "CREATE DATABASE wp_shop");
   query("CREATE TABLE old_options (id INT PRIMARY KEY); INSERT INTO old_options VALUES (7)");
-  query("CREATE TABLE `old``rolls` (id INT, FOREIGN KEY (id) REFERENCES old_options (id))");
+  query("CREATE TABLE `old``хлеб` (id INT, FOREIGN KEY (id) REFERENCES old_options (id))");
   query("CREATE VIEW old_sales AS SELECT * FROM old_options; CREATE VIEW a AS SELECT * FROM old_sales");
   query("CREATE TRIGGER bake BEFORE INSERT ON old_options FOR EACH ROW SET NEW.id = 1");
   const describe = () => [
