@@ -148,6 +148,12 @@ test("triggers keep their comments, and nothing runs that stands in their texts"
   expect(await database.query("SHOW DATABASES LIKE 'eve'")).toBe("");
 });
 
+test("a row that somebody has taken out of a dump stays out", async () => {
+  const row = "INSERT INTO breads VALUES";
+  await importDump(`-- MySQL dump 10.13\n--${row} (1, 'Rye');\n${row} (2, 'Oat');\n-- Dump completed`);
+  expect(await listBreads()).toEqual(["2\t4F6174"]);
+});
+
 test.each([
   "\\! touch FILE",
   "system touch FILE",

@@ -40,6 +40,9 @@ export type ImportSQLFile = (site: Site, sqlFile: string, options?: ImportOption
  */
 const waiting = "@@GLOBAL.innodb_flush_log_at_trx_commit";
 
+/** Comes before all triggers, routines and events. */
+const delimiters: StatementChange = { pattern: /^DELIMITER /gm, replace: () => "" };
+
 /**
  * Makes the function that reads a file of any size into the running database of a site, and gives the file back. What
  * the server has taken before a failure stays there.
@@ -78,7 +81,7 @@ export function createImportSQLFile(
       await feedClient(service, file, {
         change: adaptToDatabase(site, collations, { takesOwnership: !asRoot, oldDatabase }),
         settings: asRoot ? settings : chooseSettings(service.configPath, optionFileName),
-        keepsComments: asRoot || /^-- (MySQL|MariaDB) dump /m.test(beginning),
+        keepsComments: asRoot || (/^-- (MySQL|MariaDB) dump /m.test(beginning) && (await mayChange(file, delimiters))),
         through,
       });
     } catch (error) {
@@ -139,7 +142,7 @@ function adaptToDatabase(
 interface Feed {
   change: StatementChange;
   settings: string;
-  /** Other programs than `mysqldump` write comments that only the client knows. */
+  /** Other programs than `mysqldump`, and people who take a line out of a dump, write comments that only the client knows. */
   keepsComments: boolean;
   through: Transform | undefined;
 }
