@@ -191,6 +191,17 @@ test("a backup without any files takes none from the site", async () => {
   expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "old rows"]);
 });
 
+test("a backup that has only a link to a site's content is not taken for that content", async () => {
+  const elsewhere = join(fixture.folder, "work");
+  renameSync(site.paths.app, elsewhere);
+  symlinkSync(elsewhere, site.paths.app);
+  const { snapshotId } = await backUp();
+  fixture.write({ [rows]: "new rows" });
+  const restoring = service.restoreBackup({ site, ...account, snapshotId });
+  await expect(restoring).rejects.toThrow(`neither files nor a database: the site had them elsewhere, in ${elsewhere}`);
+  expect(readFileSync(rows, "utf8")).toBe("new rows");
+});
+
 test("two first backups at once are both the site's", async () => {
   await Promise.all(["one", "two"].map((note) => service.createBackup({ site, ...account, note })));
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);

@@ -1,6 +1,6 @@
-import { existsSync, lstatSync, readdirSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readlinkSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { join, relative, resolve, sep } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -13,6 +13,7 @@ import { moveOnto } from "../../../node/files/putInPlace.ts";
 import { removeFolder } from "../../../node/files/removeFolder.ts";
 import type { SitesFloor } from "../../sites/SitesFloor.ts";
 import { DumpImport } from "../../sites/importers/DumpImport.ts";
+import { holds } from "../../sites/registry/siteFolders.ts";
 import { addDirenv } from "../../sites/wordpress/addDirenv.ts";
 import { keepIgnoredFiles } from "./ignoredFiles/keepIgnoredFiles.ts";
 import { dumpPath, siteRecordName } from "./backupContent.ts";
@@ -49,7 +50,7 @@ export async function restoreWithRetry(
   for (let attempt = 1; ; attempt++) {
     try {
       await resticClient.restoreSnapshot(repository, snapshotId, { targetDir, signal });
-      return;
+      break;
     } catch (error) {
       const reason = describeReason(error);
       logger.warn(`Restore attempt ${attempt} failed: ${reason}`);
@@ -65,6 +66,19 @@ export async function restoreWithRetry(
       for (const name of halfNames) await removeFolder(join(targetDir, name));
     }
   }
+  requireContent(targetDir);
+}
+
+/**
+ * Whoever keeps a site's folder `app` elsewhere has only a link to it in their backups. It may lead to the files of a site, and
+ * to the dump of another backup.
+ */
+function requireContent(folder: string): void {
+  const path = join(folder, "app");
+  if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  const target = readlinkSync(path);
+  if (holds(folder, resolve(folder, target))) return;
+  throw new Error(`This backup has neither files nor a database: the site had them elsewhere, in ${target}.`);
 }
 
 /** Gives a running site the files and the database that `newContent` holds. If that fails, it gets back what it had. */

@@ -10,6 +10,7 @@ beforeEach(() => (fixture = new SiteFixture()));
 afterEach(() => fixture.close());
 
 test.each([
+  ["", "work", ["app leads to it"]],
   ["public", "work", ["app/public leads to it"]],
   ["public/wp-content/themes", "work", ["app/public/wp-content/themes leads to it"]],
   ["public/wp-content/plugins/menu", "work", ["app/public/wp-content/plugins/menu leads to it"]],

@@ -15,16 +15,18 @@ const codeFolders = ["mu-plugins", "plugins", "themes"].map((name) => join("wp-c
 export function tellLinkedContent({ sendIPCEvent }: Pick<SitesFloor, "sendIPCEvent">, site: Site): void {
   const { id, longPath, paths } = site;
   const inSite = (name: string) => join(paths.webRoot, name);
-  const links = [...contentFolders.map(inSite), ...codeFolders.map(inSite).flatMap(withContent)]
+  const links = [paths.app, ...contentFolders.map(inSite), ...codeFolders.map(inSite).flatMap(withContent)]
     .filter((path) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink())
     .filter((path) => !holds(toRealPath(longPath), toRealPath(path)));
   if (links.length === 0) return;
   const places = links.map((path) => `${relative(longPath, path)} leads to ${toRealPath(path)}`).join(", ");
+  // Its dump lies there too.
+  const database = links.includes(paths.app) ? "the database and " : "";
   sendIPCEvent("showSiteBanner", {
     siteID: id,
     id: "linked-content",
     title: "Heads-up!",
-    message: `Backups, exports and Blueprints of this site leave out files that lie elsewhere: ${places}. Keep a copy of them yourself.`,
+    message: `Backups, exports and Blueprints of this site leave out ${database}files that lie elsewhere: ${places}. Keep a copy of them yourself.`,
     variant: "warning",
   });
 }
