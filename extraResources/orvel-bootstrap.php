@@ -302,7 +302,7 @@ function orvel_is_somebody_else() {
 function orvel_describe_connection( $connection ) {
 	$ends = array();
 	foreach ( array_chunk( array_pad( explode( ' ', $connection ), 4, '' ), 2 ) as list( $address, $port ) ) {
-		$words  = unpack( 'L*', (string) @inet_pton( $address ) );
+		$words  = unpack( 'L*', (string) @inet_pton( preg_replace( '/^::ffff:(?=[\d.]+$)/D', '', $address ) ) );
 		$ends[] = '\w*' . vsprintf( str_repeat( '%08X', count( $words ) ), $words ) . ':' . ( $port ? sprintf( '%04X', $port ) : '\w+' );
 	}
 	return implode( ' ', $ends );

@@ -152,8 +152,8 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     const otherPort = services.mailpit!.ports!.WEB![0]!;
     const own = connect(otherPort, "127.0.0.1");
     await once(own, "connect");
-    const isSomebodyElse = async (serverPort: number) => {
-      const request = { REMOTE_ADDR: "127.0.0.1", REMOTE_PORT: own.localPort, SERVER_ADDR: "127.0.0.1" };
+    const isSomebodyElse = async (serverPort: number, address = "127.0.0.1") => {
+      const request = { REMOTE_ADDR: address, REMOTE_PORT: own.localPort, SERVER_ADDR: address };
       const json = JSON.stringify({ ...request, SERVER_PORT: serverPort });
       const code =
         "include ini_get('auto_prepend_file'); $_SERVER += json_decode($argv[1], true); echo json_encode(orvel_is_somebody_else());";
@@ -161,6 +161,8 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
       return (await promisify(execFile)(bin!.php!, args, { env })).stdout;
     };
     expect([await isSomebodyElse(otherPort), await isSomebodyElse(services.nginx!.port!)]).toEqual(["false", "true"]);
+    // Of a server that takes both kinds of addresses at one port.
+    expect(await isSomebodyElse(otherPort, "::ffff:127.0.0.1")).toBe("false");
     // Apache gives the port that the visitor has written.
     writeRecord({ services: { apache: services.apache } });
     expect(await isSomebodyElse(otherPort)).toBe("true");
