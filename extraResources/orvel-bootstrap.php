@@ -270,8 +270,9 @@ function orvel_is_somebody_else() {
 	if ( ! is_readable( '/proc/net/tcp' ) ) {
 		return false;
 	}
-	// Apache gives the port that the visitor has written, which can be any.
-	$site        = orvel_get_site();
+	// Apache gives the port that the visitor has written, which can be any. PHP's own server, which people start beside it in
+	// the site's shell, gives the right one.
+	$site        = 'cli-server' === PHP_SAPI ? null : orvel_get_site();
 	$port        = isset( $site['services']['apache']['ports']['HTTP'][0] ) ? $site['services']['apache']['ports']['HTTP'][0] : $_SERVER['SERVER_PORT'];
 	$address     = isset( $_SERVER['SERVER_ADDR'] ) ? $_SERVER['SERVER_ADDR'] : '';
 	$connections = array( "{$_SERVER['REMOTE_ADDR']} {$_SERVER['REMOTE_PORT']} $address $port" );

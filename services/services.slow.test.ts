@@ -18,9 +18,10 @@ import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { promisify } from "node:util";
 import type { Browser } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import type { VuzererorServiceJSON } from "../app/shared/types/VuzererorServiceJSON.ts";
 import { launchBrowser } from "../test/support/browser.ts";
+import { findFreePorts } from "../test/support/findFreePorts.ts";
 
 const nobody = 65534;
 // This lets the user `nobody` read the project wherever it is, and nothing else.
@@ -168,6 +169,19 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     expect(await isSomebodyElse(otherPort)).toBe("true");
     writeRecord();
     own.destroy();
+  });
+
+  test("PHP's own server lets people sign in too, beside Apache", async () => {
+    const { bin, configPath, env } = services.php!;
+    writeRecord({ services: { apache: services.apache } });
+    writeFileSync(join(sitePath, "app/public/wp-login.php"), "");
+    const [port] = await findFreePorts(1);
+    const address = `127.0.0.1:${port}`;
+    const args = ["-c", join(configPath, "php.ini"), "-S", address, "-t", join(sitePath, "app/public")];
+    const server = spawn(bin!.php!, args, { env, stdio: "ignore" });
+    onTestFinished(() => void server.kill());
+    await expect.poll(async () => (await fetch(`http://${address}/wp-login.php`)).status).toBe(200);
+    writeRecord();
   });
 
   test("by the database's port nobody is root, and no statement writes a page", async () => {
