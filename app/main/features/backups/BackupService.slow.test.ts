@@ -189,6 +189,13 @@ test("a backup without any files takes none from the site", async () => {
   const before = await describeSite();
   await service.restoreBackup({ site, ...account, snapshotId });
   expect([await describeSite(), readFileSync(rows, "utf8")]).toEqual([before, "old rows"]);
+
+  const elsewhere = join(fixture.folder, "work");
+  renameSync(site.paths.app, elsewhere);
+  symlinkSync(elsewhere, site.paths.app);
+  fixture.write({ [rows]: "new rows" });
+  await service.restoreBackup({ site, ...account, snapshotId });
+  expect([readlinkSync(site.paths.app), readFileSync(rows, "utf8")]).toEqual([elsewhere, "old rows"]);
 });
 
 test("a backup that has only a link to a site's content is not taken for that content", async () => {

@@ -92,12 +92,15 @@ export async function replaceContent(
   const record = await takeSiteRecord(newContent);
   // Before the site's ignored files join it: the dump of a later backup may be one of them.
   const hasDatabase = existsSync(join(newContent, dumpPath));
-  const oldNames = (await readdir(site.longPath)).filter(
-    (name) => !stayingNames.includes(name) && join(site.longPath, name) !== newContent,
-  );
   const hasFiles = holdsFiles(newContent, relative(site.longPath, site.paths.webRoot).split(sep));
+  // The site's own files may lie elsewhere by now. Then the link to them stays, and the dump is read where it is.
+  const keepsLink = !hasFiles && lstatSync(site.paths.app, { throwIfNoEntry: false })?.isSymbolicLink();
+  const isReplaced = (name: string) => !stayingNames.includes(name) && !(keepsLink && name === "app");
+  const oldNames = (await readdir(site.longPath)).filter(
+    (name) => isReplaced(name) && join(site.longPath, name) !== newContent,
+  );
   await keepIgnoredFiles(site.longPath, oldNames, newContent, hasFiles);
-  const newNames = (await readdir(newContent)).filter((name) => !stayingNames.includes(name));
+  const newNames = (await readdir(newContent)).filter(isReplaced);
   const change = {
     title: "Uh-oh! Unable to restore backup.",
     replaces: [...new Set([...oldNames, ...newNames])].map((name) => join(site.longPath, name)),
@@ -111,7 +114,7 @@ export async function replaceContent(
     if (readSettings(userData, "direnv-support").enabled) await addDirenv(site, vuzererorServices, logger);
     if (!hasDatabase) return;
     siteProgress.show(site.id, "Restoring database");
-    await new DumpImport(services, { site, logger }).run([join(site.longPath, dumpPath)]);
+    await new DumpImport(services, { site, logger }).run([join(keepsLink ? newContent : site.longPath, dumpPath)]);
     if (record) await becomeNetworkOrNot(services, site, record);
     // Its domain may be another one since the backup.
     await changeSiteDomain.changeSiteDomainToHost(site);
