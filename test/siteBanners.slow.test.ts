@@ -59,22 +59,34 @@ test("news and errors come before warnings, and name their site while several ar
   await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).waitFor();
   const emit = (channel: string, banner: object) =>
     page.evaluate(([name, value]) => window.desktopShell.emit(name, value), [channel, banner] as const);
-  const conflict = { siteID: "router", id: "conflict", variant: "error", title: "Port conflict" };
-  await emit("showSiteBanner", conflict);
+  const conflict = { variant: "error", title: "Port conflict", buttonText: "Fix it", buttonOnClickIPCEvent: "fix" };
+  await emit("showSiteBanner", { siteID: "router", id: "conflict", ...conflict });
   await emit("showSiteBanner", { siteID: "shop", id: "site-pushed", title: "Push complete!" });
   await main.getByRole("status").filter({ hasText: "Push complete!" }).waitFor();
+  // Whoever clicks through the messages must not press a button of theirs.
+  const next = main.getByRole("button", { name: "Next message" });
+  const place = await next.boundingBox();
+  await next.click();
+  await main.getByRole("alert").getByRole("button", { name: "Fix it" }).waitFor();
+  expect(await next.boundingBox()).toEqual(place);
+  await main.getByRole("button", { name: "Previous message" }).click();
   // The next message comes to the same place, and must not go with the second click.
   await main.getByRole("button", { name: "Dismiss message" }).dblclick();
   await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
 
   // Whoever is there with the keyboard keeps the message and the button.
-  await main.getByRole("button", { name: "Next message" }).press("Enter");
+  await next.press("Enter");
   await emit("showSiteBanner", { siteID: "shop", id: "site-pulled", title: "Pull complete!" });
   await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).getByText("3 of 3").waitFor();
   await page.keyboard.press("Enter");
   await main.getByRole("status").filter({ hasText: "Pull complete!" }).waitFor();
-  await main.getByRole("button", { name: "Dismiss message" }).click();
-  await emit("clearSiteBanner", conflict);
+  await main.getByRole("button", { name: "Dismiss message" }).dblclick();
+  await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
+  // Whoever has clicked in vain, and goes on, means this one.
+  await page.waitForTimeout(500);
+  await page.mouse.down({ clickCount: 3 });
+  await page.mouse.up({ clickCount: 3 });
+  await main.getByRole("status").filter({ hasText: "Missing hosts entry" }).waitFor();
 
   await button("Stop site").click();
   await button("Start site").waitFor();

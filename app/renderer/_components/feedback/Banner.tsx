@@ -29,8 +29,9 @@ export function Banner({ variant = "success", icon = icons[variant], children, .
     <div className={styles.banner} data-variant={variant} role={variant === "error" ? "alert" : "status"}>
       <Icon of={icon} />
       <p>{children}</p>
-      {use(BannerSteps)}
       {buttonText && buttonOnClick && <Button onClick={buttonOnClick}>{buttonText}</Button>}
+      {/* After the button, so that it never comes to where the arrow was that somebody is clicking. */}
+      {use(BannerSteps)}
       {onDismiss && <Close aria-label="Dismiss message" onClick={onDismiss} />}
     </div>
   );
