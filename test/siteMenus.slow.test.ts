@@ -78,6 +78,15 @@ test("the keyboard moves a site to a group through its menu", async () => {
   await expect.poll(listGroups).toEqual(["Sites: ", "Clients: bakery, dental, harbour", "Archive: lantern"]);
 });
 
+test("a click beside an open menu only closes it, and the next one counts however soon it comes", async () => {
+  await row("bakery").click();
+  await row("bakery").click({ button: "right" });
+  await page.getByRole("menu").waitFor();
+  // The menu's ground lies above the page.
+  await page.getByRole("link", { name: "Database" }).dblclick({ force: true });
+  await expect.poll(() => page.url()).toMatch(/\/database$/);
+});
+
 test("a deleted group comes back with its sites", async () => {
   const before = await listGroups();
   await header("Clients").click({ button: "right" });

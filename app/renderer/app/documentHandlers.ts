@@ -12,6 +12,9 @@ export function installDocumentHandlers(): void {
   });
 }
 
+/** Browsers count clicks that follow each other within this time. */
+const DOUBLE_CLICK_MS = 500;
+
 /**
  * The second half of a double click is meant for what the first one has hit. By then, something else may be there: the next step,
  * the next message, or what a dialog has covered.
@@ -19,13 +22,16 @@ export function installDocumentHandlers(): void {
 function ignoreStrayClicks(): void {
   const findControl = ({ target }: Event) => (target as Element).closest("a, button, input, label, [role]");
   let pressed: Element | null = null;
+  let pressedMs = 0;
   let isStray = false;
   const handle = (event: MouseEvent) => {
     if (event.type === "mousedown") {
       const control = findControl(event);
-      if (event.detail <= 1) pressed = control;
-      // Some controls are drawn anew with each click, and keep their id.
-      isStray = control !== pressed && (!control?.id || control.id !== pressed?.id);
+      // A click beside all controls has only closed a menu. Some controls are drawn anew with each click, and keep their id.
+      const isMeant = !pressed || pressed.contains(control) || (control?.id && control.id === pressed.id);
+      // Whoever goes on clicking without a pause means what is there by now.
+      isStray = !isMeant && event.detail > 1 && event.timeStamp - pressedMs < DOUBLE_CLICK_MS;
+      if (!isStray) [pressed, pressedMs] = [control, event.timeStamp];
     }
     // Keys click too, without a press.
     if (!isStray || event.detail <= 1) return;
