@@ -104,6 +104,19 @@ test("a newcomer gets to a running site by keyboard alone", async () => {
   expect(orvel.output).not.toContain("bread");
 });
 
+test("whoever comes past a way that is closed can choose the one above it", async () => {
+  await goTo("/main/create-site");
+  const find = async (name: string) => {
+    const { x, y, width, height } = (await page.getByText(name, { exact: true }).boundingBox())!;
+    return [x + width / 2, y + height / 2] as const;
+  };
+  const [closed, open] = [await find("Create from backup"), await find("Create from a Blueprint")];
+  await page.mouse.move(...closed);
+  await page.mouse.move(...open, { steps: 5 });
+  await page.mouse.click(...open);
+  expect(await page.getByRole("radio", { checked: true }).getAttribute("data-key")).toBe("create-site/from-blueprint");
+});
+
 test("what a site can't have is refused with a reason, and all that was typed stays", async () => {
   await orvel.answerDialogs([{ act: "errorBox", answer: null }]);
   const before = (await listErrors()).length;

@@ -143,7 +143,6 @@ export function useCreateSiteDefinitions(): { definitions: readonly CreateSiteDe
 export function createFromBackupProviderContainer(): ReactElement {
   return (
     <Tooltip
-      showDelay={2}
       position="top"
       offset={[0, 12]}
       content={
