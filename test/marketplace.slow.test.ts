@@ -78,8 +78,11 @@ test("an add-on of the library has a page, from which it is installed", async ()
   await link("Release notes").click();
   await page.getByText("First.").waitFor();
 
-  await button("Install Add-on").click();
+  const install = (await button("Install Add-on").elementHandle())!;
+  await install.click();
   await button("Enable & relaunch").waitFor();
+  // In the same element, the second half of a double click would relaunch the application.
+  expect(await install.evaluate(({ isConnected }) => isConnected)).toBe(false);
   expect(await relaunchBanner().count()).toBe(0);
 });
 

@@ -66,6 +66,8 @@ function InstallOrEnable({ addon, needsSignIn }: { addon: AddonPageRecord; needs
     }
     return (
       <PrimaryButton
+        // In the same element as "Install Add-on", it would take the second half of a double click on that.
+        key="enable"
         {...getElTrackAttrs("AddonEnableAndRelaunch")}
         size="large"
         onClick={() => void enableAndRelaunch(addon)}
