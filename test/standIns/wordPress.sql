@@ -73,6 +73,7 @@ INSERT INTO `wp_options` VALUES
 (9,'time_format','g:i a','yes'),
 (10,'permalink_structure','/%postname%/','yes'),
 (11,'blog_charset','UTF-8','yes'),
+(21,'html_type','text/html','yes'),
 (12,'active_plugins','a:0:{}','yes'),
 (13,'template','twentytwentythree','yes'),
 (14,'stylesheet','twentytwentythree','yes'),
