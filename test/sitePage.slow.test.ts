@@ -56,13 +56,14 @@ test("a halted site opens in the browser once it runs, which the whole page foll
   await button("Open site in browser").click();
   await expect.poll(opened).toEqual([expect.stringMatching(/^http:/)]);
   await page.getByText("Last started: Today").waitFor();
-  await button("Open Mailpit").click();
+  await button("Open Mailpit").dblclick();
   await expect.poll(async () => (await opened()).length).toBe(2);
   expect(await (await fetch((await opened())[1]!)).text()).toContain("<html");
 
   await askOrvel(orvel, `mutation { stopSite(id: "shop") { id } }`);
   await button("Start site").waitFor();
   expect(await button("Open Mailpit").isDisabled()).toBe(true);
+  expect(await opened()).toHaveLength(2);
 });
 
 test("the database tab tells how to connect, for the site that is shown, and opens the database", async () => {

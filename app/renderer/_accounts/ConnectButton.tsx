@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { onFirstClick } from "../_actions/onFirstClick.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import type { ButtonProps } from "../_components/buttons/LabelledButton.tsx";
 import styles from "./AccountBlock.module.css";
@@ -20,7 +21,7 @@ export function ConnectButton({ onConnect, children = "Connect", ...button }: Co
   return (
     <>
       {signIn && <span className={styles.note}>Waiting for your browser…</span>}
-      <Button {...button} onClick={connect}>
+      <Button {...button} onClick={onFirstClick(() => void connect())}>
         {children}
       </Button>
     </>

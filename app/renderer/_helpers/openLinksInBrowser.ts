@@ -8,6 +8,8 @@ export function openLinksInBrowser(page = document): void {
       // The right button opens a menu.
       if (!link || event.button === 2) return;
       event.preventDefault();
+      // The second half of a double click would open the page again.
+      if (event.detail > 1) return;
       ipcAsync("browserService:launch", link.getAttribute("href")!).catch(reportError);
     });
   }

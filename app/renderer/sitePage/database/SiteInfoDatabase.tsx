@@ -2,6 +2,7 @@ import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { siteDatabaseAccess } from "../../../shared/constants/siteRecords.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { DatabaseDefinitions } from "../../../shared/types/DatabaseDefinitions.ts";
+import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { LoadingIndicator } from "../../_components/feedback/LoadingIndicator.tsx";
 import { TableList } from "../../_components/lists/TableList.tsx";
@@ -31,7 +32,7 @@ export function SiteInfoDatabase({ site, siteStatus }: SiteRouteChildrenProps) {
             {...getElTrackAttrs("SiteDbOpenAdminer")}
             inline
             disabled={siteStatus === "halted"}
-            onClick={() => sendIPCEvent("adminer:open", { id })}
+            onClick={onFirstClick(() => sendIPCEvent("adminer:open", { id }))}
           >
             Open AdminNeo
           </TextButton>

@@ -4,6 +4,7 @@ import type { SiteStatus } from "../../../shared/constants/siteStatuses.ts";
 import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import { handleStopSite } from "../../_actions/handleStopSite.ts";
+import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { openSite } from "../../_actions/openSite.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
@@ -67,18 +68,22 @@ export function SiteInfoHeader({ site, siteStatus }: SiteInfoHeaderProps) {
         </div>
       </div>
       <div className={styles.tools}>
-        <TextButton intent="plain" leftIcon={<FileFolderOpenedIcon />} onClick={openFolder}>
+        <TextButton intent="plain" leftIcon={<FileFolderOpenedIcon />} onClick={onFirstClick(openFolder)}>
           Site folder
         </TextButton>
         <TextButton
           intent="plain"
           leftIcon={<SiteShellIcon />}
-          onClick={() => sendIPCEvent("siteShellEntry:launch", site)}
+          onClick={onFirstClick(() => sendIPCEvent("siteShellEntry:launch", site))}
         >
           Site shell
         </TextButton>
         {hasEditor && (
-          <TextButton intent="plain" leftIcon={<VSIcon />} onClick={() => sendIPCEvent("vsCode:launch", site)}>
+          <TextButton
+            intent="plain"
+            leftIcon={<VSIcon />}
+            onClick={onFirstClick(() => sendIPCEvent("vsCode:launch", site))}
+          >
             VS Code
           </TextButton>
         )}

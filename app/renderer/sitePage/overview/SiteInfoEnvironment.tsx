@@ -1,6 +1,7 @@
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import { VuzererorServiceSharedUtils } from "../../../shared/helpers/VuzererorServiceSharedUtils.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
 import { analyticsV2 } from "../../_helpers/analyticsV2.ts";
@@ -30,7 +31,7 @@ export function SiteInfoEnvironment({ site, siteStatus }: ShownSite) {
         {siteStatus === "running" && (
           <TextButtonExternal
             {...getElTrackAttrs("SiteGetPhpInfo")}
-            onClick={() => void openPhpInfo(site).catch(reportError)}
+            onClick={onFirstClick(() => void openPhpInfo(site).catch(reportError))}
           >
             Details
           </TextButtonExternal>

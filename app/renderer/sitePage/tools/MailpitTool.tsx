@@ -1,4 +1,5 @@
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
+import { onFirstClick } from "../../_actions/onFirstClick.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { TableList } from "../../_components/lists/TableList.tsx";
 import { TableListRow } from "../../_components/lists/TableListRow.tsx";
@@ -15,7 +16,9 @@ export function MailpitTool({ site, siteStatus }: Pick<SiteRouteChildrenProps, "
           {...getElTrackAttrs("SiteOpenMailpit")}
           inline
           disabled={siteStatus !== "running" || !port}
-          onClick={() => void ipcAsync("browserService:launch", `http://127.0.0.1:${port}`).catch(reportError)}
+          onClick={onFirstClick(
+            () => void ipcAsync("browserService:launch", `http://127.0.0.1:${port}`).catch(reportError),
+          )}
         >
           Open Mailpit
         </TextButton>
