@@ -28,9 +28,8 @@ export async function runGroup(program, args, options) {
   }
   const [status] = await once(child, "exit");
   if (!isInterrupted) return status ?? 1;
-  for (let waitedMs = 0; signalAll(0); waitedMs += 100) {
-    if (waitedMs === 15_000) signalAll("SIGKILL");
-    await delay(100);
-  }
+  // Where nobody collects ended processes, as in many containers, the group never goes.
+  for (let waitedMs = 0; waitedMs < 15_000 && signalAll(0); waitedMs += 100) await delay(100);
+  signalAll("SIGKILL");
   process.exit(130);
 }
