@@ -209,6 +209,17 @@ test("a backup that has only a link to a site's content is not taken for that co
   expect(readFileSync(rows, "utf8")).toBe("new rows");
 });
 
+test("a site whose content lies elsewhere in its own folder comes back, whatever the link to it says", async () => {
+  const elsewhere = join(site.longPath, "work");
+  renameSync(site.paths.app, elsewhere);
+  symlinkSync(elsewhere, site.paths.app);
+  const { snapshotId } = await backUp();
+  const page = join(elsewhere, "public", "index.php");
+  fixture.write({ [rows]: "new rows", [page]: "new" });
+  await service.restoreBackup({ site, ...account, snapshotId });
+  expect([rows, page].map((path) => readFileSync(path, "utf8"))).toEqual(["old rows", "old"]);
+});
+
 test("two first backups at once are both the site's", async () => {
   await Promise.all(["one", "two"].map((note) => service.createBackup({ site, ...account, note })));
   expect(await service.listBackups({ site, ...account })).toHaveLength(2);

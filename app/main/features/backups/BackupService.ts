@@ -140,7 +140,8 @@ export class BackupService {
       await this.#open(opening, (repository) =>
         siteChanges.prepare(this.#getSite(id), async (newContent) => {
           siteProgress.show(id, "Restoring snapshot to temporary folder");
-          await restoreWithRetry(this.#tools, repository, { snapshotId, targetDir: newContent });
+          const place = this.#getSite(id).longPath;
+          await restoreWithRetry(this.#tools, repository, { snapshotId, targetDir: newContent, place });
           await replaceContent(this.#services, this.#getSite(id), newContent, this.#tools.logger);
         }),
       );

@@ -40,11 +40,11 @@ const stayingNames = ["conf", "logs"];
 
 const retryAfterMs = 2000;
 
-/** A lost connection is given a second chance. */
+/** A lost connection is given a second chance. `place` is the folder into which the content moves afterwards, if any. */
 export async function restoreWithRetry(
   { logger, resticClient }: Pick<BackupTools, "logger" | "resticClient">,
   repository: Repository,
-  { snapshotId, targetDir, signal }: RestoreTarget & { snapshotId: string },
+  { snapshotId, targetDir, signal, place = targetDir }: RestoreTarget & { snapshotId: string; place?: string },
 ): Promise<void> {
   const earlierNames = await readdir(targetDir);
   for (let attempt = 1; ; attempt++) {
@@ -66,18 +66,18 @@ export async function restoreWithRetry(
       for (const name of halfNames) await removeFolder(join(targetDir, name));
     }
   }
-  requireContent(targetDir);
+  requireContent(targetDir, place);
 }
 
 /**
  * Whoever keeps a site's folder `app` elsewhere has only a link to it in their backups. It may lead to the files of a site, and
  * to the dump of another backup.
  */
-function requireContent(folder: string): void {
+function requireContent(folder: string, place: string): void {
   const path = join(folder, "app");
   if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const target = readlinkSync(path);
-  if (holds(folder, resolve(folder, target))) return;
+  if (holds(place, resolve(place, target))) return;
   throw new Error(`This backup has neither files nor a database: the site had them elsewhere, in ${target}.`);
 }
 
