@@ -70,6 +70,12 @@ test("news and errors come before warnings, and name their site while several ar
   await main.getByRole("alert").getByRole("button", { name: "Fix it" }).waitFor();
   expect(await next.boundingBox()).toEqual(place);
   await main.getByRole("button", { name: "Previous message" }).click();
+  const lasting = { siteID: "shop", id: "lasting", title: "Site is locked", variant: "neutral", dismissible: false };
+  await emit("showSiteBanner", lasting);
+  await main.getByRole("button", { name: "Previous message" }).click();
+  await main.getByRole("status").filter({ hasText: "Site is locked" }).waitFor();
+  expect(await next.boundingBox()).toEqual(place);
+  await emit("clearSiteBanner", lasting);
   // The next message comes to the same place, and must not go with the second click.
   await main.getByRole("button", { name: "Dismiss message" }).dblclick();
   await main.getByRole("alert").filter({ hasText: "Port conflict" }).waitFor();
