@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Route, Switch, type RouteComponentProps } from "react-router-dom";
 import { ANALYTICS_LOCATION } from "../../shared/analytics/analyticsLocation.ts";
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
+import { onFirstClick } from "../_actions/onFirstClick.ts";
 import { openSite, openSiteAdmin } from "../_actions/openSite.ts";
 import { Button } from "../_components/buttons/Button.tsx";
 import { PrimaryButton } from "../_components/buttons/PrimaryButton.tsx";
@@ -63,7 +64,7 @@ export const SitePage = observer(function SitePage(props: SitePageProps) {
   const address = match.url.replace(/\/$/, "");
   const canOpen = siteStatus === undefined || siteStatus === "running" || siteStatus === "halted";
   const open = (...[action, startLocation]: [typeof openSite, "open-site" | "open-admin"]) =>
-    void startSiteAndOpen(site, action, startLocation).catch(reportError);
+    onFirstClick(() => void startSiteAndOpen(site, action, startLocation).catch(reportError));
 
   return (
     <>
@@ -83,7 +84,7 @@ export const SitePage = observer(function SitePage(props: SitePageProps) {
               {...getElTrackAttrs("SiteOpenAdmin")}
               aria-label="Go to WP Admin"
               disabled={!canOpen}
-              onClick={() => open(openSiteAdmin, ANALYTICS_LOCATION.OPEN_ADMIN)}
+              onClick={open(openSiteAdmin, ANALYTICS_LOCATION.OPEN_ADMIN)}
             >
               WP Admin
             </Button>
@@ -91,7 +92,7 @@ export const SitePage = observer(function SitePage(props: SitePageProps) {
               {...getElTrackAttrs("SiteOpenUrlFromTab")}
               aria-label="Open site in browser"
               disabled={!canOpen}
-              onClick={() => open(openSite, ANALYTICS_LOCATION.OPEN_SITE)}
+              onClick={open(openSite, ANALYTICS_LOCATION.OPEN_SITE)}
             >
               Open site
             </PrimaryButton>

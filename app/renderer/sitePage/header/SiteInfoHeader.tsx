@@ -46,7 +46,7 @@ export function SiteInfoHeader({ site, siteStatus }: SiteInfoHeaderProps) {
             {...getElTrackAttrs("SiteOpenUrl")}
             size="extra-large"
             intent="plain"
-            onClick={() => void openSite(site.id, ANALYTICS_LOCATION.OVERVIEW).catch(reportError)}
+            onClick={onFirstClick(() => void openSite(site.id, ANALYTICS_LOCATION.OVERVIEW).catch(reportError))}
           >
             {site.name}
           </TextButtonExternal>
