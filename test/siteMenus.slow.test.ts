@@ -85,6 +85,12 @@ test("a click beside an open menu only closes it, and the next one counts howeve
   // The menu's ground lies above the page.
   await page.getByRole("link", { name: "Database" }).dblclick({ force: true });
   await expect.poll(() => page.url()).toMatch(/\/database$/);
+
+  await row("bakery").click({ button: "right" });
+  await page.getByRole("menu").waitFor();
+  await orvel.answerDialogs([{ act: "openPath", answer: null }]);
+  await button("Site folder").dblclick({ force: true });
+  await expect.poll(async () => (await orvel.acts()).map(({ act }) => act)).toContain("openPath");
 });
 
 test("a deleted group comes back with its sites", async () => {

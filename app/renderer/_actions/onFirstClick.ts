@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { isRepeatedClick } from "../_helpers/isRepeatedClick.ts";
 
 /**
  * For buttons that turn into their opposite, such as "Start site", and those that open a window each time. A site can start
@@ -6,6 +7,6 @@ import type { MouseEvent } from "react";
  */
 export function onFirstClick<Event extends MouseEvent>(act: (event: Event) => void): (event: Event) => void {
   return (event) => {
-    if (event.detail <= 1) act(event);
+    if (!isRepeatedClick(event)) act(event);
   };
 }

@@ -1,4 +1,5 @@
 import { ipcAsync } from "./ipcAsync.ts";
+import { isRepeatedClick } from "./isRepeatedClick.ts";
 
 /** Makes external links of a page open in the user's browser, whichever button or key is used. */
 export function openLinksInBrowser(page = document): void {
@@ -9,7 +10,7 @@ export function openLinksInBrowser(page = document): void {
       if (!link || event.button === 2) return;
       event.preventDefault();
       // The second half of a double click would open the page again.
-      if (event.detail > 1) return;
+      if (isRepeatedClick(event)) return;
       ipcAsync("browserService:launch", link.getAttribute("href")!).catch(reportError);
     });
   }

@@ -1,3 +1,5 @@
+import { setClicksElsewhere } from "../_helpers/isRepeatedClick.ts";
+
 /** Mouse and keyboard rules for the whole window. */
 export function installDocumentHandlers(): void {
   ignoreStrayClicks();
@@ -31,6 +33,7 @@ function ignoreStrayClicks(): void {
       const isMeant = !pressed || pressed.contains(control) || (control?.id && control.id === pressed.id);
       // Whoever goes on clicking without a pause means what is there by now.
       isStray = !isMeant && event.detail > 1 && event.timeStamp - pressedMs < DOUBLE_CLICK_MS;
+      if (!pressed || event.detail <= 1) setClicksElsewhere(event.detail - 1);
       if (!isStray) [pressed, pressedMs] = [control, event.timeStamp];
     }
     // Keys click too, without a press.
