@@ -216,6 +216,8 @@ test("a site whose content lies elsewhere in its own folder comes back, whatever
   const { snapshotId } = await backUp();
   const page = join(elsewhere, "public", "index.php");
   fixture.write({ [rows]: "new rows", [page]: "new" });
+  // What the site has now must not be taken for what the backup has.
+  rmSync(join(site.longPath, dumpPath));
   await service.restoreBackup({ site, ...account, snapshotId });
   expect([rows, page].map((path) => readFileSync(path, "utf8"))).toEqual(["old rows", "old"]);
 });

@@ -1,6 +1,6 @@
-import { existsSync, lstatSync, readdirSync, readlinkSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
-import { join, relative, resolve, sep } from "node:path";
+import { isAbsolute, join, relative, resolve, sep } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { readSettings } from "../../../shared/constants/settings.ts";
 import { MultiSite } from "../../../shared/constants/siteRecords.ts";
@@ -71,14 +71,19 @@ export async function restoreWithRetry(
 
 /**
  * Whoever keeps a site's folder `app` elsewhere has only a link to it in their backups. It may lead to the files of a site, and
- * to the dump of another backup.
+ * to the dump of another backup. A link within the site's folder leads to the restored content afterwards.
  */
 function requireContent(folder: string, place: string): void {
   const path = join(folder, "app");
   if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const target = readlinkSync(path);
-  if (holds(place, resolve(place, target))) return;
-  throw new Error(`This backup has neither files nor a database: the site had them elsewhere, in ${target}.`);
+  if (!holds(place, resolve(place, target))) {
+    throw new Error(`This backup has neither files nor a database: the site had them elsewhere, in ${target}.`);
+  }
+  if (!isAbsolute(target)) return;
+  // Until the content is in its place, a full path leads to what the site has now.
+  rmSync(path);
+  symlinkSync(relative(place, target), path);
 }
 
 /** Gives a running site the files and the database that `newContent` holds. If that fails, it gets back what it had. */
