@@ -1,5 +1,8 @@
-/** Letters of the browser's shortcuts for its own windows and dialogs: new window, tab, print, source, … */
-const BROWSER_KEYS = "ntopsuhjd";
+import { matchesAccelerator } from "../../renderer/_components/menus/accelerator.ts";
+
+/** Letters of the browser's shortcuts for its own windows and dialogs: new window, tab, print, source, reload, … */
+const BROWSER_KEYS = "ntopsuhjdr";
+const DEVELOPER_TOOLS = ["Ctrl+Shift+I", "Ctrl+Shift+C", "Cmd+Alt+I", "Cmd+Alt+J", "Cmd+Alt+C"];
 
 /** Keeps the browser from leaving the page and from running its own shortcuts: it is only the application's frame. */
 export function keepPage(): void {
@@ -18,11 +21,21 @@ export function keepPage(): void {
     });
   }
 
-  window.addEventListener("keydown", (event) => {
-    if ((event.ctrlKey || event.metaKey) && !event.altKey && BROWSER_KEYS.includes(event.key.toLowerCase())) {
-      event.preventDefault();
-    }
-  });
+  // Whoever develops add-ons reloads the page all the same, by a shortcut of the application.
+  const keepFromBrowser = (event: KeyboardEvent) => {
+    if (isOfBrowser(event)) event.preventDefault();
+  };
+  // Dialogs keep keys to themselves on their way back.
+  window.addEventListener("keydown", keepFromBrowser, true);
+}
+
+function isOfBrowser(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  return (
+    ["F5", "F12"].includes(key) ||
+    ((ctrlKey || metaKey) && !altKey && BROWSER_KEYS.includes(key.toLowerCase())) ||
+    DEVELOPER_TOOLS.some((accelerator) => matchesAccelerator(event, accelerator))
+  );
 }
 
 function isEditable(target: EventTarget | null): boolean {

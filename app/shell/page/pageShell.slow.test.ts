@@ -290,6 +290,14 @@ test("menus and shortcuts of the main process work in the page", async () => {
   await page.keyboard.press("Control+n");
   await page.keyboard.press("Alt+Shift+R");
   await page.keyboard.press("Alt+Shift+X");
+  // The browser would load the page again, and people would lose what they have typed.
+  const isKept = await page.evaluate(() => {
+    // As dialogs do.
+    document.body.addEventListener("keydown", (event) => event.stopPropagation());
+    const press = (key: string) => new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    return ["F5", "F12"].map((key) => !document.body.dispatchEvent(press(key)));
+  });
+  expect(isKept).toEqual([true, true]);
 
   await application.run((shell, kept) => {
     const choose = (name: string) => () => kept.chosen.push(name);
