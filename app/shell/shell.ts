@@ -90,7 +90,7 @@ export interface WindowOptions {
   backgroundColor: string;
   /** Remembers size and position under this name until the next run. */
   rememberBoundsAs?: string;
-  /** Shows the application menu at the top of the page, for systems that don't show one themselves. */
+  /** Shows the application menu at the top of the page. */
   menuBar?: boolean;
 }
 

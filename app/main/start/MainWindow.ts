@@ -56,7 +56,7 @@ export class MainWindow {
       resizable: true,
       backgroundColor: this.#themeCop.currentTheme.browserBackgroundColor,
       rememberBoundsAs: "main",
-      menuBar: process.platform !== "darwin",
+      menuBar: true,
     });
     globalThis.mainWindow = window;
     window.on("close", (event) => this.#handleClose(window, event));
