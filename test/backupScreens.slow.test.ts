@@ -94,6 +94,15 @@ test("a backup is found among all, downloaded, and becomes a site beside the fir
   const [downloads] = (await listActs("openPath")).slice(-1);
   expect(await readdir(downloads!)).toEqual([expect.stringMatching(/^shop-backup-[0-9a-f]+\.zip$/)]);
 
+  await chooseForBackup("shop.local", "Create site from backup");
+  await page.getByLabel("Orvel site name").fill("Second shop");
+  await button("Continue").click();
+  for (const heading of ["Choose your environment", "Create site from backup"]) {
+    await page.getByRole("heading", { name: heading }).waitFor();
+    await button("Go back").click();
+  }
+  await page.getByLabel("Search backups").waitFor();
+
   await page.getByRole("link", { name: "Add Orvel site" }).click();
   await page.getByRole("radio", { name: "Create from backup" }).click();
   await button("Continue").click();

@@ -8,7 +8,8 @@ import { NewSiteEnvironment } from "../NewSiteEnvironment.tsx";
 export const ImportBackupEnvironment = observer(function ImportBackupEnvironment({
   goBackRoute,
 }: {
-  goBackRoute: string;
+  /** Without it, the way back leads to the step before. */
+  goBackRoute?: string;
 }) {
   const { $createSite, $importBackup } = useRootStores().$root;
   const history = useHistory();
@@ -25,7 +26,7 @@ export const ImportBackupEnvironment = observer(function ImportBackupEnvironment
       continueButtonText="Import site"
       isSubmitting={$createSite.isSubmitting}
       onContinue={importSite}
-      onGoBack={() => history.push(goBackRoute)}
+      onGoBack={() => (goBackRoute ? history.push(goBackRoute) : history.goBack())}
     />
   );
 });

@@ -40,7 +40,7 @@ export const ImportBackupPage = observer(function ImportBackupPage({ history, lo
     >
       <Switch>
         <Route path={routes.environment}>
-          <ImportBackupEnvironment goBackRoute={routes.site} />
+          <ImportBackupEnvironment />
         </Route>
         <Route>
           <ImportBackupSite continueRoute={routes.environment} />
