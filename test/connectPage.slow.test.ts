@@ -55,6 +55,7 @@ test("nobody is told that they have no sites when no platform has answered", asy
   await openRemoteSites();
   await mainWindow.getByText(/trouble loading sites from \w+ and \w+\./).waitFor();
   await button("Dismiss message").click();
+  await mainWindow.getByText("Your hosting account can’t be reached right now.").waitFor();
   expect(await mainWindow.getByRole("main").textContent()).not.toContain("have any hosted sites!");
   outside.hosting.behave();
   await mainWindow.getByRole("link", { name: "Cloud storage" }).click();

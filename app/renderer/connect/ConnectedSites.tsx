@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useMemo, useState } from "react";
+import { UnreachableAccount } from "../_accounts/UnreachableAccount.tsx";
 import { LoadingDots } from "../_components/feedback/LoadingDots.tsx";
 import { EmptyArea } from "../_components/text/EmptyArea.tsx";
 import { Text } from "../_components/text/Text.tsx";
@@ -17,7 +18,7 @@ export const ConnectedSites = observer(function ConnectedSites() {
   const { connectionsByUser } = $users;
   // Somebody may have signed out since then, or the next request may have worked.
   const failures = [...failuresForRequests].filter(
-    (connection) => connectionsByUser.includes(connection) && connection._remoteSites.length === 0,
+    (connection) => connectionsByUser.includes(connection) && connection.hasFailed,
   );
   const [term, setTerm] = useState("");
   const found = useMemo(() => searchSites(sites, term), [sites, term]);
@@ -53,8 +54,15 @@ export const ConnectedSites = observer(function ConnectedSites() {
         />
       ) : sites.length > 0 ? (
         <NoSearchResults term={term} />
+      ) : connectionsByUser.every(({ hasFailed }) => !hasFailed) ? (
+        <NoRemoteSites />
       ) : (
-        connectionsByUser.every(({ hasFailed }) => !hasFailed) && <NoRemoteSites />
+        // The banner says more, until somebody closes it.
+        failures.length === 0 && (
+          <EmptyArea border={false}>
+            <UnreachableAccount />
+          </EmptyArea>
+        )
       )}
     </div>
   );

@@ -17,9 +17,8 @@ const routes = { storage: "/main/connect", hosting: "/main/connect/hosting-platf
 /** What the application works with outside this computer: storage for backups, and hosting platforms. */
 export const MainConnect = withBannerContainer(
   observer(function MainConnect() {
-    const { $connect, $dropbox, $googleDrive } = useRootStores().$root;
-    const hasAccounts =
-      $dropbox.hasAccounts || $googleDrive.hasAccounts || $connect.$users.connectionsByUser.length > 0;
+    const { $dropbox, $googleDrive, $tarnwell, $vel } = useRootStores().$root;
+    const hasAccounts = $dropbox.hasAccounts || $googleDrive.hasAccounts || $vel.authed || $tarnwell.authed;
     return (
       <>
         <PageTitleBar title="Connect">

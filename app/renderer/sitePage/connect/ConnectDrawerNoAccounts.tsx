@@ -5,11 +5,11 @@ import { createSiteLinks } from "../../../shared/analytics/helpLinks.ts";
 import type { ConnectDirection } from "../../../shared/constants/connect.ts";
 import { HostId } from "../../../shared/constants/siteRecords.ts";
 import { HostSignInButton } from "../../_accounts/HostSignInButton.tsx";
+import { UnreachableAccount } from "../../_accounts/UnreachableAccount.tsx";
 import { TextButtonExternal } from "../../_components/buttons/TextButtonExternal.tsx";
 import { LoadingIndicator } from "../../_components/feedback/LoadingIndicator.tsx";
 import { Icon } from "../../_components/Icon.tsx";
 import { Divider } from "../../_components/text/Divider.tsx";
-import { Text } from "../../_components/text/Text.tsx";
 import { Title } from "../../_components/text/Title.tsx";
 import { useRootStores } from "../../_stores/useRootStores.ts";
 import styles from "./ConnectDrawer.module.css";
@@ -27,7 +27,7 @@ export const ConnectDrawerNoAccounts = observer(function ConnectDrawerNoAccounts
 }) {
   const { $connect, $tarnwell, $vel } = useRootStores().$root;
   if ($vel.isLoading || $tarnwell.isLoading) return <LoadingIndicator />;
-  if ($vel.authed || $tarnwell.authed) return <Text dimmed>Your hosting account can’t be reached right now.</Text>;
+  if ($vel.authed || $tarnwell.authed) return <UnreachableAccount />;
   return (
     <>
       <Title size="medium">Sign in to your account to {direction}</Title>
