@@ -5,11 +5,13 @@ import type { RemoteSite } from "../../_stores/connect/ConnectHostAdapterRemoteS
 
 interface ConnectDrawerEnvironmentSelectProps {
   remoteSite: RemoteSite | undefined;
+  isLoading: boolean;
   value: ConnectEnvironment | undefined;
   onChange: (environment: ConnectEnvironment) => void;
 }
 
-export function ConnectDrawerEnvironmentSelect({ remoteSite, value, onChange }: ConnectDrawerEnvironmentSelectProps) {
+export function ConnectDrawerEnvironmentSelect(props: ConnectDrawerEnvironmentSelectProps) {
+  const { remoteSite, isLoading, value, onChange } = props;
   const options = remoteSite?.environments.map((environment) => [environment.value, environment]) ?? [];
   return (
     <ComboBox
@@ -20,6 +22,8 @@ export function ConnectDrawerEnvironmentSelect({ remoteSite, value, onChange }: 
       placeholder="Select environment"
       emptyText="No environments available"
       disabled={!remoteSite}
+      isLoading={isLoading}
+      loadingText="Loading environments..."
       options={Object.fromEntries(options)}
       value={value}
       onChange={(environment) => onChange(environment as ConnectEnvironment)}

@@ -33,6 +33,7 @@ export function ExistingSitePanel({ form, direction, hostAdapter, hasFailed, ale
       />
       <ConnectDrawerEnvironmentSelect
         remoteSite={remoteSite}
+        isLoading={form.isLoading}
         value={form.environment}
         onChange={(environment) => chooseTarget({ environment })}
       />
