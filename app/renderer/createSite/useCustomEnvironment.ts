@@ -1,7 +1,8 @@
 import { useRef, useState } from "react";
+import { getPreferredVersions } from "../../shared/constants/preferredVersions.ts";
 import { SiteServiceRole } from "../../shared/constants/siteRecords.ts";
 import { VuzererorServiceSharedUtils } from "../../shared/helpers/VuzererorServiceSharedUtils.ts";
-import type { AvailableServices } from "../../shared/types/AvailableService.ts";
+import type { AvailableService, AvailableServices } from "../../shared/types/AvailableService.ts";
 import type { ServiceDownload } from "../../shared/types/ServiceDownload.ts";
 import type { ServiceSettings } from "../../shared/types/SiteJSON.ts";
 import { ServiceRendererUtils } from "../_actions/ServiceRendererUtils.ts";
@@ -42,11 +43,17 @@ export function useCustomEnvironment({ phpVersion, webServer, database }: Servic
   const loadOptions = async (setting: Setting): Promise<Record<string, TarnSelectOption>> => {
     const services = await ServiceRendererUtils.getAvailableServices(roles[setting]);
     const value = latest.current.values[setting];
-    if (value && !isOffered(setting, value, services)) change(setting, undefined);
     setLoaded((others) => [...others, setting]);
-    return setting === "phpVersion"
-      ? listPhpVersions(services)
-      : ServiceRendererUtils.mapServicesToOptions(services, true);
+    const options =
+      setting === "phpVersion" ? listPhpVersions(services) : ServiceRendererUtils.mapServicesToOptions(services, true);
+    if (!value || value in options) return options;
+    // Only the newest nginx is offered. Sites from archives that name another one get the one that ships with the application.
+    const nginx = split(value).serviceName === "nginx" ? findOwnNginx(services) : undefined;
+    const own = nginx && `nginx-${nginx.binVersion}`;
+    if (value !== own) change(setting, own);
+    if (!own || own in options) return options;
+    const label = ServiceRendererUtils.generateOptionLabel(nginx, true, true);
+    return { [own]: { label, download: !nginx.registered, value: own }, ...options };
   };
 
   const isComplete = Object.keys(roles).every(
@@ -63,10 +70,8 @@ function listServices({ phpVersion, webServer, database }: ServiceSettings): Rec
   };
 }
 
-function isOffered(setting: Setting, value: string, services: AvailableServices): boolean {
-  const { serviceName, binVersion } =
-    setting === "phpVersion" ? { serviceName: "php", binVersion: value } : split(value);
-  return Object.values(services[serviceName] ?? {}).some((service) => service.binVersion === binVersion);
+function findOwnNginx({ nginx = {} }: AvailableServices): AvailableService | undefined {
+  return Object.values(nginx).find(({ binVersion }) => binVersion === getPreferredVersions().nginx.binVersion);
 }
 
 function listPhpVersions({ php = {} }: AvailableServices): Record<string, TarnSelectOption> {
