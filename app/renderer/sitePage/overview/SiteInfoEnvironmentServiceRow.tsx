@@ -38,7 +38,11 @@ export const SiteInfoEnvironmentServiceRow = observer(function SiteInfoEnvironme
   const current = site.getSiteServiceByRole(role);
   const currentValue = current && ServiceRendererUtils.getOptionValueByService(current);
   // What the site has just moved to was not installed when the last answer came.
-  const { value: services, askAgain } = useAnswer(currentValue, () => ServiceRendererUtils.getAvailableServices(role));
+  const {
+    value: services,
+    error,
+    askAgain,
+  } = useAnswer(currentValue, () => ServiceRendererUtils.getAvailableServices(role));
   useServiceNews(site.id, askAgain);
   const [picked, setPicked] = useState<string>();
   const [isApplying, setIsApplying] = useState(false);
@@ -93,6 +97,8 @@ export const SiteInfoEnvironmentServiceRow = observer(function SiteInfoEnvironme
       )}
       {hasFailed && <strong>Error</strong>}
       {children}
+      {/* Until then, only the site's own version can be chosen. */}
+      {!services && !error && <LoadingIndicator />}
     </TableListRow>
   );
 });

@@ -14,6 +14,7 @@ const preferred = `nginx-${getPreferredVersions().nginx.binVersion}`;
 test.each([
   ["nginx-1.26.1", nginx, false, ["nginx"], undefined],
   ["nginx-1.22.1", nginx, false, ["nginx 1.22.1", "nginx 1.26.1"], undefined],
+  ["nginx-1.22.1", nginx, true, ["nginx 1.22.1", "nginx 1.26.1"], undefined],
   ["nginx-1.22.1", undefined, true, ["nginx"], undefined],
   ["apache-2.4.43", nginx, false, ["Apache", "nginx"], undefined],
   ["apache-2.4.43", nginx, true, ["Apache", "nginx"], preferred],

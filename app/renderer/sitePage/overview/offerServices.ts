@@ -44,6 +44,10 @@ export function offerServices({ role, current, services, showsName, showsVersion
     role,
     VuzererorServiceSharedUtils.getPreferredServices(),
   );
+  // An older nginx may be there, although only the newest one is offered.
+  const isInstalled = Object.values(services?.[current.name] ?? {}).some(
+    ({ binVersion, registered }) => registered && binVersion === current.version,
+  );
   // Without a network, the site's own version can't be downloaded, but the preferred one ships with the application.
-  return { options, proposed: services && offline ? preferred : undefined };
+  return { options, proposed: services && offline && !isInstalled ? preferred : undefined };
 }
