@@ -115,6 +115,7 @@ export class BackupStore {
     await during(this.isDeletingSnapshot, snapshotId, () =>
       tellOutcome("Snapshot successfully deleted", "Failed to delete snapshot", async () => {
         await ipcAsync("backup:deleteSnapshot", { provider, accountId, snapshotId, resticRepoId });
+        this.#showChange(snapshotId, () => []);
         await this.fetchSnapshots();
       }),
     );
@@ -132,9 +133,17 @@ export class BackupStore {
     await during(this.isEditingSnapshot, request.backup.snapshotId, () =>
       tellOutcome("Description successfully updated", "Failed to update description", async () => {
         await ipcAsync("backup:editSnapshotDescription", request);
+        this.#showChange(request.backup.snapshotId, (snapshot) => [{ ...snapshot, note: request.newDescription }]);
         await this.fetchSnapshots();
       }),
     );
+  }
+
+  /** The list may not come again, and then the known one stays. */
+  #showChange(snapshotId: string, change: (snapshot: BackupMetadata) => BackupMetadata[]): void {
+    runInAction(() => {
+      this.snapshots = this.snapshots.flatMap((each) => (each.snapshotId === snapshotId ? change(each) : [each]));
+    });
   }
 
   /** Makes pages that show backups list them again, and others when they are next shown. */
