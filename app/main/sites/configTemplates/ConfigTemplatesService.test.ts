@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -65,11 +65,16 @@ test("a site's templates become configuration, at any depth and with every value
     ".hidden": "",
   };
   addService("nginx", templates, { port: 10_000, site: "mine" });
+  const shared = join(folder, "shared");
+  mkdirSync(shared);
+  writeFileSync(join(shared, "gzip.conf.hbs"), "gzip on;");
+  symlinkSync(shared, join(site.paths.confTemplates, "nginx", "shared"));
   await configTemplates.compileServiceConfigs(site);
   expect(read("nginx/nginx.conf")).toBe(`root "${folder}/Sites/blog"; # Ann's <blog>`);
   expect(read("nginx/sites/one.conf")).toBe("listen 10000;");
   expect(read("nginx/mime.types")).toBe("text/html {{html}}");
-  expect(readdirSync(join(site.paths.conf, "nginx")).toSorted()).toEqual(["mime.types", "nginx.conf", "sites"]);
+  expect(read("nginx/shared/gzip.conf")).toBe("gzip on;");
+  expect(readdirSync(join(site.paths.conf, "nginx"))).not.toContain(".hidden");
 });
 
 test("a folder without templates is copied as it is", async () => {

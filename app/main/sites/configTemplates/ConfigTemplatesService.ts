@@ -1,6 +1,6 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { dirname, join, relative, sep } from "node:path";
+import { dirname, join, sep } from "node:path";
 import type Handlebars from "handlebars";
 import { formatHomePath } from "../../../shared/helpers/formatHomePath.ts";
 import { getSafePath } from "../../../shared/helpers/getSafePath.ts";
@@ -165,10 +165,9 @@ const isTemplate = (file: string): boolean => file.endsWith(templateEnding);
 /** All files at any depth, by their paths in the folder. What a file manager or an editor hides there is left out. */
 function listFiles(folder: string): string[] {
   if (!existsSync(folder)) return [];
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => !entry.isDirectory())
-    .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
-    .filter((path) => !path.split(sep).some((name) => name.startsWith(".")));
+  return readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter((path) => !path.split(sep).some((name) => name.startsWith(".")))
+    .filter((path) => statSync(join(folder, path), { throwIfNoEntry: false })?.isFile());
 }
 
 function compileFile(source: string, target: string, context: Variables): void {
