@@ -12,6 +12,7 @@ let signIn: typeof TarnwellSignIn;
 
 beforeAll(async () => {
   vi.stubGlobal("window", { desktopShell: { remoteAsync: () => ({ set, remove }) } });
+  vi.stubGlobal("reportError", () => {});
   connectBroadcast({ toWindow: () => {}, toMainProcess: send });
   signIn = await import("./tarnwellSignIn.ts");
 });
@@ -21,14 +22,16 @@ test("a link signs in only while the user waits for one, and only once", async (
   await signIn.handleTarnwellAuth(link);
   signIn.beginTarnwellSignIn();
   await signIn.handleTarnwellAuth("tarnwell-orvel://app/view/foo?k=key&s=secret");
-  set.mockResolvedValueOnce(false);
+  set.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error("The disk is full."));
+  await signIn.handleTarnwellAuth(link);
   await signIn.handleTarnwellAuth(link);
   expect(send.mock.calls.map(([channel]) => channel)).not.toContain("refreshTarnAPI");
 
   await signIn.handleTarnwellAuth(link);
   await signIn.handleTarnwellAuth(link);
   const data = { authKey: "key", secret: "secret", clientId: "7" };
-  expect(set.mock.calls).toEqual([[{ name: "tarnwell-api", data, encrypted: true }], [expect.anything()]]);
+  const call = [{ name: "tarnwell-api", data, encrypted: true }];
+  expect(set.mock.calls).toEqual([call, call, call]);
   expect(send.mock.calls.at(-1)![0]).toBe("refreshTarnAPI");
   // The profile of whoever was signed in before.
   expect(remove.mock.calls).toEqual([["profiles-user"]]);
@@ -38,7 +41,7 @@ test("a link signs in only while the user waits for one, and only once", async (
   vi.setSystemTime(Date.now() + 60 * 60 * 1000);
   await signIn.handleTarnwellAuth(link);
   vi.useRealTimers();
-  expect(set).toHaveBeenCalledTimes(2);
+  expect(set).toHaveBeenCalledTimes(3);
 });
 
 test("who has no browser learns it, and doesn't wait for one", async () => {

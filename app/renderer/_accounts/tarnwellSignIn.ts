@@ -37,11 +37,19 @@ export async function handleTarnwellAuth(address: string): Promise<void> {
     record("failure");
     return;
   }
-  // `set` returns false if the system can't encrypt the data. A previous account then stays signed in.
-  if (!(await UserData.set({ name: "tarnwell-api", data: { authKey, secret, clientId }, encrypted: true }))) {
+  const data = { authKey, secret, clientId };
+  const failure = await UserData.set({ name: "tarnwell-api", data, encrypted: true }).then(
+    // It answers false if the system can't encrypt the data.
+    (isStored) => (isStored ? undefined : "The system’s secret store is not available."),
+    (error: unknown) => {
+      reportError(error);
+      return "The sign-in could not be stored.";
+    },
+  );
+  // A previous account then stays signed in.
+  if (failure !== undefined) {
     record("failure");
-    const content = "Tarnwell could not be connected. The system’s secret store is not available.";
-    toast({ type: "error", content, pauseOnHover: true });
+    toast({ type: "error", content: `Tarnwell could not be connected. ${failure}`, pauseOnHover: true });
     return;
   }
   // Otherwise the window would still name whoever was signed in before.
