@@ -3,7 +3,6 @@ import type { SiteJSON } from "../../../shared/types/SiteJSON.ts";
 /** Why a site can't be pushed or pulled, with what people read about it. */
 export const connectIncompatibilities = {
   zephal: "Connect does not support Zephal.",
-  "environment-custom": "Custom Orvel Environments",
   "tw-bulk-56": "Bulk Plans on PHP 5.6",
   "tw-not-pushable": "Incompatible Tarnwell Sites",
   "invalid-wp": "Sites without WordPress installed",
