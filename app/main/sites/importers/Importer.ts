@@ -160,7 +160,9 @@ export abstract class Importer {
       ports: {},
       hostConnections: null,
       orvelVersion: processContext.orvelVersion,
+      // Add-ons may choose by the site's other settings, as for a new site.
       services: VuzererorServiceSharedUtils.getOrvelSiteServices({
+        ...record,
         ...(phpVersion && { phpVersion }),
         ...(database && { database }),
         ...(webServer && { webServer }),

@@ -9,8 +9,6 @@ import { setWpConfigEnvironmentType } from "../wordpress/setWpConfigEnvironmentT
 import { Importer } from "./Importer.ts";
 import { useOwnDatabase } from "./importedWpConfig.ts";
 
-const knownServices = ["php", "mysql", "mariadb", "nginx", "apache", "mailpit"];
-
 /** For what this application has exported: the whole folder of a site. */
 export class ImporterOrvelExport extends Importer {
   async run(): Promise<Site> {
@@ -79,7 +77,7 @@ export class ImporterOrvelExport extends Importer {
     for (const [name, { version }] of Object.entries(this.importData.oldSite?.services ?? {})) {
       const templates = join(confTemplates, name);
       // Both become the name of a folder.
-      if (!knownServices.includes(name) || !/^\d[\w.+-]*$/.test(version) || !existsSync(templates)) continue;
+      if (!/^\w[\w-]*$/.test(name) || !/^\d[\w.+-]*$/.test(version) || !existsSync(templates)) continue;
       if (version !== this.site.services[name]?.version) await replace(templates, `${templates}-${version}`);
     }
   }
