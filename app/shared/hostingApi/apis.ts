@@ -68,9 +68,11 @@ async function send(
   const query = (operation.query ?? [])
     .filter((parameter) => parameters[parameter] !== undefined)
     .map((parameter) => [parameter === "accountId" ? "account_id" : parameter, parameters[parameter]]);
+  const authorization = authorize(api.configuration, operation) ?? parameters.authorization?.toString();
+  // Others may stand in the configuration.
   const headers = {
-    "Content-Type": operation.body && "application/json",
-    Authorization: authorize(api.configuration, operation) ?? parameters.authorization?.toString(),
+    ...(operation.body && { "Content-Type": "application/json" }),
+    ...(authorization !== undefined && { Authorization: authorization }),
   };
   const response = await api.request(
     { path, method, headers, query: Object.fromEntries(query) as object, body },

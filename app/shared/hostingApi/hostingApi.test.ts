@@ -63,6 +63,7 @@ test.each([
   ["SshKeyApi", "deleteSshKey", password, basic],
   ["SshKeyApi", "deleteSshKey", { ...token, ...password }, "Bearer sesame"],
   ["StatusApi", "status", { ...token, ...password }, undefined],
+  ["StatusApi", "status", { headers: { Authorization: "mine" } }, "mine"],
 ] as const)("%s.%s with %o is authorized by %s", async (className, operation, credentials, expected) => {
   const api = new hostingApi[className](configure(credentials)) as unknown as Record<string, (_: object) => unknown>;
   await api[operation]!({ accountId: "1", installId: "1", sshKeyId: "1", authorization: "own" });
