@@ -145,6 +145,7 @@ export class BackupService {
           await replaceContent(this.#services, this.#getSite(id), newContent, this.#tools.logger);
         }),
       );
+      this.#services.sendIPCEvent("refreshSiteVersions");
     });
   }
 
