@@ -237,7 +237,7 @@ export class BackupService {
     const newPasswordPath = resticClient.createPasswordFile(password, folder, "new-restic-password");
     for (const resticRepoId of ownRepoIds) {
       const opening = { provider, accountId, resticRepoId, folder, loadingTitle: "Updating password..." };
-      await access.withResticPasswordRetry({ ...opening, savePasswordOnSuccess: false }, (repository) =>
+      await access.withResticPasswordRetry({ ...opening, savePasswordOnSuccess: false, isShort: true }, (repository) =>
         resticClient.rekeyRepository(repository, newPasswordPath),
       );
       setResticPasswordForRepo(userData, { provider, safeAccountId: safeId, resticRepoId }, password);

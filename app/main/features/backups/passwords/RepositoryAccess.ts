@@ -33,6 +33,8 @@ export interface Opening extends StorageAccount {
   loadingTitle: string;
   /** Whether the password that works is stored. By default it is. */
   savePasswordOnSuccess?: boolean;
+  /** Keeps the window waiting until the action is done. */
+  isShort?: boolean;
 }
 
 interface PasswordReply {
@@ -107,7 +109,7 @@ export class RepositoryAccess {
         try {
           // The window waits for an answer, and nobody can use it until then. The action may take hours.
           if (isAsking) await this.#tryPassword(opening, password, (repository) => resticClient.open(repository));
-          endQuestion();
+          if (!opening.isShort) endQuestion();
           const result = await this.#tryPassword(opening, password, action);
           // The user may have changed it while the action ran.
           const isCurrent = getResticPasswordForRepo(userData, key) === storedPassword;
