@@ -345,6 +345,9 @@ test("a backup whose record can't be uploaded shows up later, and records with o
   rmSync(join(storage, "metadata", backup!.resticRepoId), { recursive: true });
   // Pages search in these texts, and files are named after them.
   expect(await service.getSnapshots()).toEqual([{ ...backup, siteName: "", note: "" }]);
+  await expect(service.editSnapshotDescription({ backup: backup!, newDescription: "Spring" })).rejects.toThrow(
+    "Metadata file not found",
+  );
   await expect(service.deleteSnapshot(odd as BackupMetadata)).rejects.toThrow("can't be the id of a backup");
 });
 

@@ -90,7 +90,8 @@ export class BackupService {
     addIpcAsyncListener("backup:downloadZip", (request) => this.downloadZip(request));
     addIpcAsyncListener("backup:downloadZipForSnapshot", (backup) => this.downloadSnapshotAsZip(backup));
     addIpcAsyncListener("backup:listBackups", (request) => this.listBackups(request));
-    addIpcAsyncListener("backup:getSnapshots", (accounts) => this.getSnapshots(accounts));
+    // Messages turn a missing value into null.
+    addIpcAsyncListener("backup:getSnapshots", (accounts) => this.getSnapshots(accounts ?? undefined));
     addIpcAsyncListener("backup:getAccounts", () => this.getAccounts());
     addIpcAsyncListener("backup:editBackupDescription", (request) => this.editBackupDescription(request));
     addIpcAsyncListener("backup:editSnapshotDescription", (request) => this.editSnapshotDescription(request));

@@ -64,7 +64,7 @@ export class Snapshots {
     const rcloneConfigPath = await access.connect(address, folder);
     tellStep("Downloading backup metadata");
     const path = join(folder, name);
-    await rcloneClient.copyFile({ source: remoteFolder + name, destination: folder, rcloneConfigPath });
+    await rcloneClient.copyIfThere({ source: remoteFolder + name, destination: folder, rcloneConfigPath });
     if (!existsSync(path)) throw new Error(`Metadata file not found for snapshot ${snapshotId}`);
     tellStep("Updating metadata");
     const metadata = { ...(JSON.parse(await readFile(path, "utf8")) as BackupMetadata), ...updates };
@@ -115,7 +115,7 @@ export class Snapshots {
     await mkdir(destination);
     const source = `${provider}:${getMetadataPath(provider, resticRepoId)}`;
     // Before its first backup, a site has no such folder.
-    await this.#tools.rcloneClient.copyFolder({ source, destination, rcloneConfigPath });
+    await this.#tools.rcloneClient.copyIfThere({ source, destination, rcloneConfigPath });
     return await getBackupMetadataFromFiles(destination, { provider, ...toSafeId(account) }, this.#tools.logger);
   }
 }

@@ -75,7 +75,7 @@ export class RcloneClient {
   }
 
   /** Copies nothing if the source is not there. */
-  async copyFolder({ source, destination, rcloneConfigPath }: Copy): Promise<void> {
+  async copyIfThere({ source, destination, rcloneConfigPath }: Copy): Promise<void> {
     this.#logger.info(`Copying from ${source} to ${destination}`);
     await this.#findAndRun(["copy", source, destination], rcloneConfigPath);
   }
