@@ -1,12 +1,19 @@
 import { spawn, type ChildProcess } from "node:child_process";
-import { readlinkSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
 import { hostname } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
+import { replaceFile } from "../../node/files/replaceFile.ts";
 import { callListener } from "./failures.ts";
 import { findBrowser } from "./findBrowser.ts";
 import { openInRunningBrowser } from "./openInRunningBrowser.ts";
+
+/** Otherwise the browser would ask whether to save the password of each new site, and cover the site's controls with that. */
+const quietPreferences = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+};
 
 const WAIT_FOR_START_MS = 15_000;
 const RETRY_MS = 100;
@@ -59,6 +66,10 @@ export class Browser {
   constructor(profilePath: string, name: string) {
     this.#profilePath = profilePath;
     this.#name = name;
+  }
+
+  get isRunning(): boolean {
+    return this.#isRunning;
   }
 
   /** Starts the browser without a window. It keeps running until it is stopped, whether windows are open or not. */
@@ -132,6 +143,7 @@ export class Browser {
   async #launch(): Promise<void> {
     const deadline = Date.now() + WAIT_FOR_START_MS;
     this.#dropForeignLock();
+    this.#silence();
     for (;;) {
       const args = [...this.#listSwitches(), "--no-startup-window", "--remote-debugging-pipe"];
       const child = this.#spawn(args, "pipe");
@@ -240,6 +252,18 @@ export class Browser {
     this.#sessions.clear();
     for (const targetId of this.#listeners.keys()) this.#tell(targetId, { method: "ended", params: { reason } });
     this.#listeners.clear();
+  }
+
+  /** The browser reads its preferences only when it starts. */
+  #silence(): void {
+    const path = join(this.#profilePath, "Default", "Preferences");
+    try {
+      const known = existsSync(path) ? (JSON.parse(readFileSync(path, "utf8")) as object) : {};
+      mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+      replaceFile(path, JSON.stringify({ ...known, ...quietPreferences }), { mode: 0o600 });
+    } catch {
+      // The window opens all the same.
+    }
   }
 
   /**
