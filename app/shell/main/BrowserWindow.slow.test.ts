@@ -112,6 +112,16 @@ test("a window is asked before its user closes it, and keeps its page when it st
   await waitForEvents(application, ["ready-to-show", "close", "close", "close", "closed"]);
 });
 
+test("a window shows its page also while the only other one closes", async () => {
+  const application = await start(createTemporaryFolder());
+  await openWindow(application);
+  for (let count = 0; count < 5; count++) {
+    await application.run((_shell, kept) => kept.window.destroy());
+    await openWindow(application);
+  }
+  expect(await application.run((shell) => shell.windows.all().length)).toBe(1);
+});
+
 test("a page that has stopped answering can be loaded again", async () => {
   const userDataPath = createTemporaryFolder();
   const application = await start(userDataPath);

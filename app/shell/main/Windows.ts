@@ -119,7 +119,9 @@ export class Windows implements ShellWindows, WindowKeeper {
     }
     await browser.start();
     const { name, value, path } = server.getCookie(window);
-    const cookie = { name, value, path, domain: "127.0.0.1", httpOnly: true, sameSite: "Strict" };
+    // Without an end, it would be gone as soon as another window closes that was the only one.
+    const expires = Date.now() / 1000 + 400 * 24 * 60 * 60;
+    const cookie = { name, value, path, domain: "127.0.0.1", httpOnly: true, sameSite: "Strict", expires };
     // The window's first request waits until all of this is done.
     const [surface] = await Promise.all([
       BrowserWindow.open(browser, server.getAddress(window), window.placement, window),
