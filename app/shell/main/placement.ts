@@ -22,6 +22,9 @@ export interface Screen {
   isPrimary: boolean;
 }
 
+/** On Linux, the browser's bounds don't count the title bar that the desktop adds, and nobody tells how high it will be. */
+const titleBarHeight = process.platform === "linux" ? 40 : 0;
+
 /** Moves a window back into view if its screen is gone or has become smaller. */
 export function fitToScreens(placement: Placement, screens: readonly Screen[]): Partial<Bounds> {
   const { x, y, width, height } = placement;
@@ -29,11 +32,12 @@ export function fitToScreens(placement: Placement, screens: readonly Screen[]): 
   if (!first) return { x, y, width, height };
   const screen = screens.find((each) => x !== undefined && y !== undefined && contains(each, x + width / 2, y + 20));
   const { availLeft, availTop, availWidth, availHeight } = screen ?? first;
-  const size = { width: Math.min(width, availWidth), height: Math.min(height, availHeight) };
-  if (screen) return { x, y, ...size };
+  const room = availHeight - titleBarHeight;
+  const size = { width: Math.min(width, availWidth), height: Math.min(height, room) };
+  if (screen) return { x, y: size.height === height ? y : availTop + titleBarHeight, ...size };
   return {
     x: Math.round(availLeft + (availWidth - size.width) / 2),
-    y: Math.round(availTop + (availHeight - size.height) / 2),
+    y: Math.round(availTop + titleBarHeight + (room - size.height) / 2),
     ...size,
   };
 }
