@@ -288,6 +288,10 @@ export class AppWindow implements ShellWindow, PageListener, BrowserWindowListen
     this.#look(hasVanished).catch(rethrowAsync);
   }
 
+  notePlacement(): void {
+    this.#look().catch(rethrowAsync);
+  }
+
   async mayClose(): Promise<boolean> {
     await this.#look();
     this.#mayClose = this.#askToClose();

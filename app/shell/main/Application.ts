@@ -71,6 +71,7 @@ export class Application implements ShellApp {
   }
 
   quit(): void {
+    this.#collaborators.windows.notePlacements();
     const event = new PreventableEvent();
     callListener(() => this.#events.emit("before-quit", event));
     if (event.isPrevented || !this.#collaborators.windows.closeAll()) return;

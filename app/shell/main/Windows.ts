@@ -101,6 +101,11 @@ export class Windows implements ShellWindows, WindowKeeper {
     if (this.#dialogWindow?.questions.isEmpty) this.#dialogWindow.destroy();
   }
 
+  /** Nothing tells that somebody has moved a window. */
+  notePlacements(): void {
+    for (const window of this.#windows) window.notePlacement();
+  }
+
   /** Returns false if a window stays open. */
   closeAll(): boolean {
     this.#isClosingAll = true;
