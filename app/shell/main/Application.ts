@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import type { ShellApp } from "../shell.ts";
 import { callListener } from "./failures.ts";
-import { type Instance, RELAUNCHED } from "./Instance.ts";
+import { type Instance, moveToDesktop, RELAUNCHED, type SecondStart } from "./Instance.ts";
 import type { PageServer } from "./PageServer.ts";
 import { PreventableEvent } from "./PreventableEvent.ts";
 import { registerScheme } from "./registerScheme.ts";
@@ -132,7 +132,9 @@ export class Application implements ShellApp {
   }
 
   #hearSecondInstance(text: string): void {
-    const argv: unknown = JSON.parse(text || "[]");
-    if (Array.isArray(argv)) this.tell("second-instance", argv.map(String));
+    const { argv = [], desktop = {} } = JSON.parse(text || "{}") as Partial<SecondStart>;
+    // The windows that are open stay where they are.
+    if (!this.#collaborators.instance.browser.isRunning) moveToDesktop(desktop);
+    this.tell("second-instance", argv);
   }
 }

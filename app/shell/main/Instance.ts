@@ -6,6 +6,27 @@ import { InstanceLock } from "./InstanceLock.ts";
 export const RELAUNCHED = "ORVEL_RELAUNCHED";
 const WAIT_FOR_LAST_RUN_MS = 30_000;
 
+/** They say on which desktop a process shows its windows. */
+const desktopVariables = ["DISPLAY", "WAYLAND_DISPLAY", "XAUTHORITY", "DBUS_SESSION_BUS_ADDRESS"];
+
+/** What a second start tells the running instance. */
+export interface SecondStart {
+  argv: string[];
+  desktop: Partial<Record<string, string>>;
+}
+
+/**
+ * Windows open on the desktop of the latest start. The one of an earlier start may be gone, after a logout, and a start
+ * by the command line may have had none.
+ */
+export function moveToDesktop(desktop: SecondStart["desktop"]): void {
+  if (!desktop.DISPLAY && !desktop.WAYLAND_DISPLAY) return;
+  for (const name of desktopVariables) {
+    if (desktop[name]) process.env[name] = desktop[name];
+    else delete process.env[name];
+  }
+}
+
 interface InstanceOptions {
   userDataPath: string;
   productName: string;
@@ -33,7 +54,9 @@ export class Instance {
   begin(): boolean {
     const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
     delete process.env[RELAUNCHED];
-    if (!this.lock.take(JSON.stringify(process.argv), patienceMs)) return false;
+    const desktop = Object.fromEntries(desktopVariables.map((name) => [name, process.env[name]]));
+    const start: SecondStart = { argv: process.argv, desktop };
+    if (!this.lock.take(JSON.stringify(start), patienceMs)) return false;
     this.startBrowser();
     return true;
   }
