@@ -112,6 +112,8 @@ export class QuitSequence {
   async #ask(): Promise<boolean> {
     const question = this.question();
     if (!question) return true;
+    // After Ctrl+C, the terminal covers the window.
+    globalThis.mainWindow?.focus();
     const { response, checkboxChecked } = await this.#collaborators.desktopShell.dialogs.showMessageBox(
       globalThis.mainWindow ?? null,
       question,
