@@ -28,16 +28,11 @@ export function OfferView({ release: { version, changelogUrl, notes }, onInstall
       <ReleaseNotes address={changelogUrl} summary={notes} />
       <SmallWindowButtons>
         {process.platform === "linux" ? (
-          <PrimaryButton
-            {...getElTrackAttrs("UpdaterViewChangelogLinux")}
-            size="large"
-            autoFocus
-            onClick={openChangelog}
-          >
+          <PrimaryButton {...getElTrackAttrs("UpdaterViewChangelogLinux")} size="large" onClick={openChangelog}>
             Get the latest version
           </PrimaryButton>
         ) : (
-          <PrimaryButton {...getElTrackAttrs("UpdaterInstall")} size="large" autoFocus onClick={onInstall}>
+          <PrimaryButton {...getElTrackAttrs("UpdaterInstall")} size="large" onClick={onInstall}>
             Install update
           </PrimaryButton>
         )}

@@ -18,7 +18,6 @@ export function RelaunchView() {
         <PrimaryButton
           {...getElTrackAttrs("UpdaterQuitInstall")}
           size="large"
-          autoFocus
           onClick={() => sendIPCEvent("update-quit-and-install")}
         >
           Quit &amp; install
