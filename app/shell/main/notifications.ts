@@ -5,7 +5,8 @@ import type { ShellLog } from "./ShellLog.ts";
 import { runProgram } from "../../node/commands/runProgram.ts";
 import type { Windows } from "./Windows.ts";
 
-const CLICKED = "open";
+/** By this name, a click anywhere on the notification counts. */
+const CLICKED = "default";
 
 export class Notifier {
   readonly #windows: Windows;
