@@ -13,7 +13,8 @@ export function keepPage(): void {
     if (!sameDocument && !isReload && event.downloadRequest === null) event.preventDefault();
   });
 
-  for (const type of ["dragover", "drop"] as const) {
+  // A quick drop may follow the first of these at once, and comes only if that was handled.
+  for (const type of ["dragenter", "dragover", "drop"] as const) {
     window.addEventListener(type, (event) => {
       const isText = !event.dataTransfer?.types.includes("Files") && isEditable(event.target);
       // The browser would open a dropped item in place of the page if nothing handled the drop.
