@@ -2,6 +2,7 @@ import type { AnalyticsLocation } from "../../shared/analytics/analyticsLocation
 import { addProtocol } from "../../shared/helpers/urlProtocol.ts";
 import { HooksRenderer } from "../../shared/hooks/HooksRenderer.ts";
 import { Site } from "../../shared/models/Site.ts";
+import { toast } from "../_components/feedback/toast.ts";
 import { analyticsV2 } from "../_helpers/analyticsV2.ts";
 import { ipcAsync } from "../_helpers/ipcAsync.ts";
 import { oncePerSite } from "./oncePerSite.ts";
@@ -31,7 +32,11 @@ function openSiteFactory(isDashboard: boolean) {
         parameters.set("orvelwp_auto_login_key", key);
       }
     }
-    await ipcAsync("browserService:launch", addProtocol(parameters.size > 0 ? `${base}?${parameters}` : address));
+    const isOpen = await ipcAsync(
+      "browserService:launch",
+      addProtocol(parameters.size > 0 ? `${base}?${parameters}` : address),
+    );
+    if (!isOpen) toast({ type: "error", content: `No browser could be opened at ${base}.`, pauseOnHover: true });
   });
 }
 
