@@ -8,6 +8,7 @@ import { sendIPCEvent } from "../../../shared/ipc/sendIPCEvent.ts";
 import { getLogger } from "../../../shared/logging.ts";
 import type { Site } from "../../../shared/models/Site.ts";
 import type { SiteBanner } from "../../../shared/types/SiteBanner.ts";
+import { trustCertificate } from "../../_actions/trustCertificate.ts";
 import { getSiteStatusClass } from "../../_helpers/getSiteStatusClass.ts";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
 import { onIPCEvent } from "../../_helpers/onIPCEvent.ts";
@@ -135,7 +136,7 @@ function useUntrustedCertificate(checked: CheckedSite): void {
     message: "Your site is using HTTPS but the Orvel SSL certificate isn't trusted.",
     variant: "neutral",
     buttonText: "Trust",
-    buttonOnClick: () => void ipcAsync("trustSiteCert", { id: siteID }).catch(reportError),
+    buttonOnClick: () => void trustCertificate(siteID).catch(reportError),
   });
 }
 

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { getElTrackAttrs } from "../../../shared/analytics/trackElements.ts";
 import type { Site } from "../../../shared/models/Site.ts";
+import { trustCertificate } from "../../_actions/trustCertificate.ts";
 import { TextButton } from "../../_components/buttons/TextButton.tsx";
 import { CheckIcon } from "../../_components/icons/icons.tsx";
 import { ipcAsync } from "../../_helpers/ipcAsync.ts";
@@ -35,7 +36,7 @@ function Certificate({ site: { id, domain } }: { site: Site }) {
   const [isTrusting, setIsTrusting] = useState(false);
   const trust = () => {
     setIsTrusting(true);
-    ipcAsync("trustSiteCert", { id })
+    trustCertificate(id)
       .catch(reportError)
       .finally(() => setIsTrusting(false));
   };
