@@ -1,5 +1,6 @@
 import { PAGE_START_ID, type PageStart } from "../protocol.ts";
 import { drawLayer } from "./drawn/drawLayer.tsx";
+import { hideLinkAddresses } from "./hideLinkAddresses.ts";
 import { keepPage } from "./keepPage.ts";
 import { PageConnection } from "./PageConnection.ts";
 import { createPageShell, followPage } from "./pageShell.ts";
@@ -9,5 +10,6 @@ const start = JSON.parse(document.getElementById(PAGE_START_ID)?.textContent ?? 
 const connection = new PageConnection(start);
 Object.assign(window, { desktopShell: createPageShell(start, connection) });
 keepPage();
+hideLinkAddresses();
 followPage(connection);
 drawLayer(connection);
