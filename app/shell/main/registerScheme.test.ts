@@ -18,6 +18,7 @@ test.runIf(process.platform === "linux")(
     expect(readFileSync(told, "utf8")).toBe("default test-link.desktop x-scheme-handler/test-link\n");
     const entry = readFileSync(join(folder, "applications/test-link.desktop"), "utf8");
     expect(entry).toContain("MimeType=x-scheme-handler/test-link;\n");
+    expect(entry).toContain(`Exec=${process.execPath} `);
     expect(entry).toContain(String.raw`"/opt/a \\"b\\" \\$c/100%%.ts" %u`);
 
     rmSync(told);

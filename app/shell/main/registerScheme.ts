@@ -41,8 +41,12 @@ async function registerInRegistry(scheme: string, command: string[]): Promise<vo
   await runProgram("reg", ["add", `${key}\\shell\\open\\command`, "/f", "/ve", "/d", line]);
 }
 
-/** The desktop unescapes the value first and then the command line, so we escape in reverse order. */
+/**
+ * The desktop unescapes the value first and then the command line, so we escape in reverse order. Without a desktop,
+ * `xdg-open` reads the entry itself and takes quotes for a part of the name, so they stand only where they must.
+ */
 function quoteForDesktopEntry(part: string): string {
+  if (/^[\w./+@:,-]+$/.test(part)) return part;
   const quoted = `"${part.replace(/["`$\\]/g, "\\$&")}"`;
   return escapeValue(quoted).replaceAll("%", "%%");
 }
