@@ -160,6 +160,7 @@ test.each<[string, () => unknown, string]>([
 });
 
 test.each([
+  [10, "rsync: [sender] write error: Broken pipe (32)", lost],
   [11, "", "The disk there may be full."],
   [255, "orvel+rsync+shop@shop.example: Permission denied (publickey).", "does not let this computer in"],
   [255, "Host key verification failed.", "is not the one that Orvel knows"],

@@ -34,5 +34,5 @@ export function describeFailure(
   if (error instanceof RsyncError && error.code === unwrittenFileCode)
     return `A file could not be written. The disk ${direction === "push" ? "there" : "of this computer"} may be full.`;
   // rsync and SSH end with these codes when there is no connection.
-  return hasCode(error, "12", "255") ? lostConnection : describeReason(error);
+  return hasCode(error, "10", "12", "255") ? lostConnection : describeReason(error);
 }
