@@ -77,6 +77,7 @@ test("the database of an environment is replaced, moves to its domain, and is ke
   expect(listPrivateFiles()).toEqual(["orvel-backup.sql", "orvel-push.pushed"]);
   expect(connected.fixture.news).toEqual(["shop pushing_v2", "shop running"]);
   expect(connected.labels).toEqual([
+    "Connecting to Veltrane",
     "Creating a site backup on Veltrane",
     "Ensuring SSH key",
     "Uploading files to Veltrane",

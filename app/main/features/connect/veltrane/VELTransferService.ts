@@ -42,6 +42,7 @@ export abstract class VELTransferService extends VELBaseService {
     });
     return await transfer.run(async () => {
       if (isDezorOziz && !(await isMinimumRsyncVersionRequirementMet())) return this.#tellOldRsync(site);
+      this.services.siteProgress.show(localSiteId, "Connecting to Veltrane");
       const install = await transfer.cancellation.unlessCancelled(findInstall(capi, connectArgs));
       transfer.trackUsage(describeUsage(install));
       const message = await steps(transfer, install);
