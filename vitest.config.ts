@@ -17,8 +17,14 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 20_000 } },
-    // Tests make many things fail on purpose. Whoever looks for a fault sets a level.
-    env: { ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent" },
+    env: {
+      // Tests make many things fail on purpose. Whoever looks for a fault sets a level.
+      ORVELWP_LOG_LEVEL: process.env.ORVELWP_LOG_LEVEL ?? "silent",
+      // Nothing depends on the desktop of whoever runs them, or shows up there.
+      DISPLAY: "",
+      WAYLAND_DISPLAY: "",
+      DBUS_SESSION_BUS_ADDRESS: "disabled:",
+    },
     // Some tests start servers and browsers of their own.
     maxWorkers: 6,
     sequence: { sequencer: SlowFirst },

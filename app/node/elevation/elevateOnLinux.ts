@@ -16,13 +16,20 @@ export async function elevateOnLinux(line: string, productName: string, signal: 
   // The prompt shows this name, so that the user knows who is asking.
   const shellArguments = ["-c", line, productName];
   if (process.getuid!() === 0) return await execOutputs("/bin/sh", shellArguments, { signal });
+  const hasWindows = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   try {
-    return await execOutputs("pkexec", ["/bin/sh", ...shellArguments], { signal });
+    // Its own prompt would open in the terminal that started the application. Whoever has windows doesn't look there.
+    const options = hasWindows ? ["--disable-internal-agent"] : [];
+    return await execOutputs("pkexec", [...options, "/bin/sh", ...shellArguments], { signal });
   } catch (error) {
-    if (!(error instanceof ExecError && error.code === "ENOENT")) throw error;
+    if (!(error instanceof ExecError && (error.code === "ENOENT" || hasNoPrompt(error)))) throw error;
   }
   return await elevateInTerminal(line, productName, signal);
 }
+
+/** Small desktops may have `pkexec`, but nothing that asks for a password on its behalf. */
+const hasNoPrompt = ({ code, stderr }: ExecError) =>
+  code === 127 && /No authentication agent found|Error getting authority/.test(stderr);
 
 async function elevateInTerminal(line: string, productName: string, signal: AbortSignal): Promise<Outputs> {
   const folder = await mkdtemp(join(tmpdir(), "orvel-sudo-"));

@@ -68,6 +68,7 @@ describe.runIf(process.platform === "linux").each([
 test.runIf(process.platform === "linux")("a refused prompt and a terminal that can't open are failures", async () => {
   vi.spyOn(process, "getuid").mockReturnValue(1000);
   install("x-terminal-emulator", "echo no display >&2; exit 1");
+  install("pkexec", "echo No authentication agent found. >&2; exit 127");
   await expect(sudo("true", [])).rejects.toMatchObject({ exitCode: 1, stderr: "no display\n" });
   install("pkexec", "echo Request dismissed >&2; exit 126");
   await expect(sudo("true", [])).rejects.toMatchObject({ exitCode: 126, stderr: "Request dismissed\n" });

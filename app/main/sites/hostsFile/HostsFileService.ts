@@ -142,8 +142,8 @@ export function readHostsFile(): string {
   }
 }
 
-/** The prompt was closed or refused, its window was closed, or nobody has answered it for too long. */
-const refusals: unknown[] = [126, 127, 129, "ABORT_ERR"];
+/** The prompt was closed or refused, its window was closed, nobody has answered it for too long, or nothing could show it. */
+const refusals: unknown[] = [126, 127, 129, "ABORT_ERR", "ENOENT"];
 
 function explainFailure(exitCode: unknown, standardError = ""): string {
   // macOS tells a refusal only by this number.
