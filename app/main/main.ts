@@ -4,7 +4,7 @@ import { inspect } from "node:util";
 import { Instance } from "../shell/main/Instance.ts";
 import { loadEndpoints } from "../node/loadEndpoints.ts";
 import { forgetNpm } from "./start/forgetNpm.ts";
-import { manifest, normaliseNodeEnvironment, shellPaths } from "../node/places.ts";
+import { iconPath, manifest, normaliseNodeEnvironment, shellPaths } from "../node/places.ts";
 
 async function launch(): Promise<void> {
   normaliseNodeEnvironment();
@@ -12,6 +12,7 @@ async function launch(): Promise<void> {
   const shellOptions = {
     ...shellPaths,
     productName: manifest.productName,
+    iconPath,
     pagesPath: join(shellPaths.appPath, "..", "build", "windows"),
     production: process.env.NODE_ENV === "production",
   };

@@ -28,6 +28,8 @@ export const shellPaths: ShellPaths = {
   userDataPath: userDataPath(),
 };
 
+export const iconPath = join(shellPaths.resourcesPath, "buildResources", "icon.ico");
+
 /** Builds that ship always run in production mode. For other builds, `NODE_ENV` can set another mode. */
 export function normaliseNodeEnvironment(environment = process.env, buildMode = manifest.env?.name): void {
   if (buildMode === "production") environment.NODE_ENV = "production";

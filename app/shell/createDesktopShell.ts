@@ -24,6 +24,7 @@ interface DesktopShellOptions {
   appPath: string;
   userDataPath: string;
   productName: string;
+  iconPath: string;
   /** The folder with the built pages: flat files that link to each other by relative URLs. */
   pagesPath: string;
   /** In production, the test settings `ORVEL_WINDOWS`, `ORVEL_SHELL_LOG` and `ORVEL_SHELL_ANSWERS` are ignored. */

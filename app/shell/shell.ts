@@ -33,6 +33,7 @@ export interface ShellApp {
   getPath(name: "home" | "temp" | "downloads" | "desktop"): string;
   /** Returns false if another instance has the lock. That one gets `second-instance` with this one's arguments. */
   requestSingleInstanceLock(): boolean;
+  /** Has this application started for links with this scheme. On Linux, its windows get their name and icon by the same entry. */
   registerScheme(scheme: string): void;
   disableHardwareAcceleration(): void;
   whenReady(): Promise<void>;

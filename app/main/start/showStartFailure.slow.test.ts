@@ -27,6 +27,7 @@ test("where no window can be shown, nobody waits for an answer", async () => {
     appPath: "/app",
     userDataPath: "/gone",
     productName: "Orvel",
+    iconPath: "/gone",
     pagesPath: "/gone",
     production: true,
   };

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { chmodSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { delimiter } from "node:path";
 import { readSettings } from "../../shared/constants/settings.ts";
 import { isOrvelBeta } from "../../shared/helpers/buildChannel.ts";
 import { setProfileJunction } from "../../shared/helpers/getSafePath.ts";
@@ -35,7 +35,7 @@ import { loadMachineInfo, saveMachineInfo } from "./machineInfo.ts";
 import { MainWindow } from "./MainWindow.ts";
 import { moduleResolutionMain } from "../platform/addons/moduleResolutionMain.ts";
 import { Phases } from "../../node/Phases.ts";
-import { manifest, shellPaths } from "../../node/places.ts";
+import { iconPath, manifest, shellPaths } from "../../node/places.ts";
 import { QuitSequence } from "./QuitSequence.ts";
 import { recover } from "./recover.ts";
 import { configureRuntimeOptions } from "./runtimeOptions.ts";
@@ -120,7 +120,7 @@ export async function startApplication(desktopShell: DesktopShell): Promise<void
     userData: UserData,
     showMainWindow: () => mainWindow.show(),
     quit: () => desktopShell.app.quit(),
-    iconPath: join(shellPaths.resourcesPath, "buildResources", "icon.ico"),
+    iconPath,
   });
   const mainWindow = new MainWindow({
     analyticsV2,

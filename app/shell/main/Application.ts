@@ -22,6 +22,7 @@ interface Options {
   appPath: string;
   userDataPath: string;
   productName: string;
+  iconPath: string;
 }
 
 export class Application implements ShellApp {
@@ -29,15 +30,17 @@ export class Application implements ShellApp {
   readonly userDataPath: string;
   readonly executablePath = process.execPath;
   readonly #productName: string;
+  readonly #iconPath: string;
   readonly #collaborators: Collaborators;
   readonly #events = new EventEmitter();
   #ready: Promise<void> | null = null;
   #willRelaunch = false;
 
-  constructor({ appPath, userDataPath, productName }: Options, collaborators: Collaborators) {
+  constructor({ appPath, userDataPath, productName, iconPath }: Options, collaborators: Collaborators) {
     this.appPath = appPath;
     this.userDataPath = userDataPath;
     this.#productName = productName;
+    this.#iconPath = iconPath;
     this.#collaborators = collaborators;
   }
 
@@ -52,7 +55,7 @@ export class Application implements ShellApp {
   }
 
   registerScheme(scheme: string): void {
-    registerScheme(scheme, this.#productName).catch((error: Error) => {
+    registerScheme(scheme, this.#productName, this.#iconPath).catch((error: Error) => {
       process.stderr.write(`Links of ${scheme}: don't reach ${this.#productName}: ${error.message}\n`);
     });
   }

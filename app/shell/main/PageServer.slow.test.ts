@@ -36,7 +36,7 @@ async function openWindow(): Promise<string> {
     shell.windows.open({ page: "app", title: "Test", width: 800, height: 600, backgroundColor: "white" });
   });
   const opened = await ask(await application.nextAddress());
-  expect(opened).toMatchObject({ status: 303, headers: { location: "app.html" } });
+  expect(opened).toMatchObject({ status: 303, headers: { location: expect.stringMatching(/^\/w\/\w+\/app\.html$/) } });
   return opened.headers["set-cookie"]?.[0]?.split(";")[0] ?? "";
 }
 

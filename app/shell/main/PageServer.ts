@@ -86,16 +86,16 @@ export class PageServer {
     for (const [ticket, owner] of this.#tickets) if (owner === window) this.#tickets.delete(ticket);
   }
 
-  /** This address works in a browser that has the cookie. */
+  /** This address works in a browser that has the cookie. Desktops tell by its path whose window it is, so all windows have the same. */
   getAddress(window: AppWindow): string {
-    return `${this.origin}/w/${window.place}/open`;
+    return `${this.origin}/open?${window.place}`;
   }
 
   /** This address works in any browser on this machine, but only once. */
   createTicketAddress(window: AppWindow): string {
     const ticket = randomBytes(32).toString("base64url");
     this.#tickets.set(ticket, window);
-    return `${this.getAddress(window)}?ticket=${ticket}`;
+    return `${this.origin}/w/${window.place}/open?ticket=${ticket}`;
   }
 
   getCookie(window: AppWindow) {
@@ -145,7 +145,8 @@ export class PageServer {
       const cookie = query.has("ticket") && {
         "Set-Cookie": `${COOKIE}=${window.secret}; Path=/w/${window.place}/; HttpOnly; SameSite=Strict`,
       };
-      response.writeHead(303, { ...pageHeaders, ...cookie, Location: `${window.options.page}.html` }).end();
+      const page = `/w/${window.place}/${window.options.page}.html`;
+      response.writeHead(303, { ...pageHeaders, ...cookie, Location: page }).end();
       return;
     }
     const file = await this.#readFile(name);
@@ -194,7 +195,8 @@ export class PageServer {
   #check(request: IncomingMessage): { window: AppWindow; name: string; query: URLSearchParams } {
     // Prevents DNS rebinding, where a page from outside reaches this server through a host name of its own.
     if (request.headers.host !== this.#host) throw new Refusal(403, "This server has another name.");
-    const [, place, name, query] = /^\/w\/(\w+)\/([^?]*)\??(.*)$/.exec(request.url ?? "") ?? [];
+    const url = request.url?.replace(/^\/open\?(\w+)$/, "/w/$1/open") ?? "";
+    const [, place, name, query] = /^\/w\/(\w+)\/([^?]*)\??(.*)$/.exec(url) ?? [];
     const window = this.#windows.get(place ?? "");
     if (!window || name === undefined) throw new Refusal(404, "There is nothing here.");
     const parameters = new URLSearchParams(query);

@@ -10,19 +10,22 @@ test.runIf(process.platform === "linux")(
     const folder = createTemporaryFolder();
     vi.stubEnv("XDG_DATA_HOME", folder);
     vi.stubEnv("PATH", folder);
+    vi.spyOn(process, "execPath", "get").mockReturnValue("/opt/node");
     vi.spyOn(process, "argv", "get").mockReturnValue(["node", '/opt/a "b" $c/100%.ts', "--ignored"]);
     const told = join(folder, "told");
     writeFileSync(join(folder, "xdg-mime"), `#!/bin/sh\necho "$@" > ${told}\n`, { mode: 0o755 });
 
-    await registerScheme("test-link", "Test");
-    expect(readFileSync(told, "utf8")).toBe("default test-link.desktop x-scheme-handler/test-link\n");
-    const entry = readFileSync(join(folder, "applications/test-link.desktop"), "utf8");
+    await registerScheme("test-link", "Test", "icon.ico");
+    expect(readFileSync(told, "utf8")).toBe(
+      "default chrome-127.0.0.1__open-Default.desktop x-scheme-handler/test-link\n",
+    );
+    const entry = readFileSync(join(folder, "applications/chrome-127.0.0.1__open-Default.desktop"), "utf8");
     expect(entry).toContain("MimeType=x-scheme-handler/test-link;\n");
-    expect(entry).toContain(`Exec=${process.execPath} `);
+    expect(entry).toContain("Exec=/opt/node ");
     expect(entry).toContain(String.raw`"/opt/a \\"b\\" \\$c/100%%.ts" %u`);
 
     rmSync(told);
-    await registerScheme("test-link", "Test");
+    await registerScheme("test-link", "Test", "icon.ico");
     expect(existsSync(told)).toBe(false);
   },
 );

@@ -8,21 +8,28 @@ import { runProgram } from "../../node/commands/runProgram.ts";
  * Registers this program for links with this scheme. The system then starts it again with the link as its last
  * argument. On macOS only application bundles can own a scheme, so it has to be done when the application is packed.
  */
-export async function registerScheme(scheme: string, productName: string): Promise<void> {
+export async function registerScheme(scheme: string, productName: string, iconPath: string): Promise<void> {
   const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
-  if (process.platform === "linux") await registerForDesktops(scheme, productName, command);
+  if (process.platform === "linux") await registerForDesktops(scheme, productName, iconPath, command);
   if (process.platform === "win32") await registerInRegistry(scheme, command);
 }
 
-async function registerForDesktops(scheme: string, productName: string, command: string[]): Promise<void> {
+async function registerForDesktops(
+  scheme: string,
+  productName: string,
+  iconPath: string,
+  command: string[],
+): Promise<void> {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
-  const name = `${scheme}.desktop`;
+  // The browser calls our windows so on Wayland. In the file of that name, desktops find what to show people instead.
+  const name = "chrome-127.0.0.1__open-Default.desktop";
   const entry = [
     "[Desktop Entry]",
     "Type=Application",
     `Name=${productName}`,
     `Exec=${command.map(quoteForDesktopEntry).join(" ")} %u`,
     `Path=${escapeValue(process.cwd())}`,
+    `Icon=${escapeValue(iconPath)}`,
     "NoDisplay=true",
     `MimeType=x-scheme-handler/${scheme};`,
     "",

@@ -8,6 +8,7 @@ const shell = createDesktopShell({
   appPath: import.meta.dirname,
   userDataPath,
   productName: "Orvel Test",
+  iconPath: "icon.ico",
   pagesPath,
   production: environment === "production",
 });
