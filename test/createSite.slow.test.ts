@@ -131,7 +131,6 @@ test("what a site can't have is refused with a reason, and all that was typed st
   for (const [index, [name, value, title, reason]] of refused.entries()) {
     const old = await field(name).inputValue();
     await field(name).fill(value);
-    if (name === "Site Name") await field("Orvel site domain").fill("shop.local");
     await button("Continue").click();
     await expect
       .poll(async () => (await listErrors())[before + index])

@@ -14,7 +14,8 @@ export interface SiteInfo {
 /** Only resolves if the site can be created there. Otherwise the user is told why not, and can change it. */
 export async function validateSiteInfo({ path, domain, name }: SiteInfo): Promise<"valid"> {
   const sites = Object.values(SiteData.getSites());
-  const problem = findDomainProblem(domain, sites) ?? findNameProblem(name, sites);
+  // With another name, the site also gets another domain, so that is what people should change first.
+  const problem = findNameProblem(name, sites) ?? findDomainProblem(domain, sites);
   if (problem) return await refuse(problem);
 
   const folder = await ipcAsync("windowFiles:inspectSiteFolder", path).catch(() => null);
