@@ -179,6 +179,8 @@ export class Browser {
     return [
       `--user-data-dir=${this.#profilePath}`,
       `--class=${this.#name}`,
+      // Under X11, new windows would be as high as the screen, and KDE's desktop would keep them so, whatever size we give them then.
+      ...(process.platform === "linux" && !process.env.WAYLAND_DISPLAY ? ["--window-size=1000,600"] : []),
       "--no-first-run",
       "--no-default-browser-check",
       "--disable-background-networking",
