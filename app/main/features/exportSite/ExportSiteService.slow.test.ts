@@ -58,7 +58,7 @@ test("a site becomes an archive, with its database as it is now, and its status 
   expect(listArchive(path)).toEqual(content);
   expect(fixture.news).toEqual(["/main/site-info/shop", "shop exporting", "shop running"]);
   expect(siteMessage).toBeNull();
-  expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in Finder.", path, true]]);
+  expect(notifications).toEqual([["Successfully Exported shop", "Click to reveal .zip in its folder.", path, true]]);
   expect(stages).toEqual([
     'v2_site_export start {"exclusionPattern":"*.zip"}',
     'v2_site_export success {"exclusionPattern":"*.zip"}',

@@ -67,7 +67,8 @@ export class ExportSiteService {
       });
       track("success");
       const title = `Successfully Exported ${name}`;
-      sendIPCEvent("revealInFinderNotification", title, "Click to reveal .zip in Finder.", outputPath, true);
+      const place = process.platform === "darwin" ? "Finder" : "its folder";
+      sendIPCEvent("revealInFinderNotification", title, `Click to reveal .zip in ${place}.`, outputPath, true);
     } catch (error) {
       track("failure");
       showSite();
