@@ -67,7 +67,7 @@ export function createDesktopShell(options: DesktopShellOptions, instance = new 
   const app = new Application(options, { instance, server, windows });
   const menus = new Menus(windows, () => app.quit());
   const dialogs = new Dialogs(windows, shellLog);
-  const notifier = new Notifier(windows, shellLog, productName);
+  const notifier = new Notifier(windows, shellLog, options);
   const copy = (text: string) => copyText(text, windows, shellLog);
   const requests = new PageRequests({
     messages,

@@ -11,25 +11,28 @@ const CLICKED = "default";
 export class Notifier {
   readonly #windows: Windows;
   readonly #shellLog: ShellLog;
-  readonly #productName: string;
+  readonly #look: string[];
 
-  constructor(windows: Windows, shellLog: ShellLog, productName: string) {
+  constructor(windows: Windows, shellLog: ShellLog, look: { productName: string; iconPath: string }) {
     this.#windows = windows;
     this.#shellLog = shellLog;
-    this.#productName = productName;
+    this.#look = [`--app-name=${look.productName}`, `--icon=${look.iconPath}`];
   }
 
   /** Resolves when the notification is gone, with whether it was clicked. If nothing can show it, it is dropped. */
-  show(options: NotificationOptions): Promise<boolean> {
+  show(options: NotificationOptions, opensSomething = true): Promise<boolean> {
     return this.#shellLog.perform("notification", [options], async () => {
-      const isShown = process.platform === "linux" ? await this.#showByDesktop(options) : null;
+      const isShown = process.platform === "linux" ? await this.#showByDesktop(options, opensSomething) : null;
       return isShown ?? (await this.#windows.findCurrent()?.questions.ask("notify", [options])) ?? false;
     });
   }
 
   /** Returns null if the desktop has no program for this. */
-  async #showByDesktop({ title, body, silent }: NotificationOptions): Promise<boolean | null> {
-    const options = [`--app-name=${this.#productName}`, `--action=${CLICKED}=Open`, "--wait"];
+  async #showByDesktop({ title, body, silent }: NotificationOptions, opensSomething: boolean): Promise<boolean | null> {
+    const options = [...this.#look];
+    // Some desktops draw a button for it. The program then waits for an answer. Don't ask for that by `--wait`: it would also wait where
+    // nothing can show the notification.
+    if (opensSomething) options.push(`--action=${CLICKED}=Open`);
     if (silent) options.push("--hint=boolean:suppress-sound:true");
     try {
       const output = await runProgram("notify-send", [...options, "--", title, body]);
@@ -51,7 +54,7 @@ export function createNotificationClass(notifier: Notifier): DesktopShell["Notif
     }
 
     show(): void {
-      notifier.show(this.#options).then(
+      notifier.show(this.#options, this.#events.listenerCount("click") > 0).then(
         (isClicked) => isClicked && this.#events.emit("click"),
         () => undefined,
       );
