@@ -68,7 +68,7 @@ class Php extends VuzererorService {
   override start() {
     // Not in the template, since sites keep the templates that they have.
     const debuggerArgs = this._site.xdebugEnabled
-      ? ["-d", `xdebug.client_host=unix://${this.#openDebuggerSocket()}`]
+      ? ["-d", `xdebug.client_host=unix://${this.#openDebuggerSocket()}`, "-d", "xdebug.start_with_request=yes"]
       : [];
     // Pages may show PHP's environment, and others may see the pages. So PHP gets few of the user's variables.
     const { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER } = process.env;
