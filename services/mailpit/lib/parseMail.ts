@@ -7,6 +7,8 @@ export interface MailSummary {
   receivedAt: string;
   /** Addresses are written as in mails: with the name first, if there is one. */
   from: string;
+  /** Contact forms name the visitor here. */
+  replyTo?: string[];
   to: string[];
   cc: string[];
   /** Includes those who got the mail without being named in it. */
@@ -34,13 +36,14 @@ export async function parseMail(raw: Buffer): Promise<Email> {
 }
 
 export async function describeMail(id: string, raw: Buffer, envelope: Envelope): Promise<MailSummary> {
-  const { from, to, cc, bcc, subject = "", attachments } = await parseMail(raw);
+  const { from, replyTo, to, cc, bcc, subject = "", attachments } = await parseMail(raw);
   const named = [to, cc, bcc].flatMap(listAddresses).map(({ address }) => address.toLowerCase());
   const unnamed = envelope.recipients.filter((address) => !named.includes(address.toLowerCase()));
   return {
     id,
     receivedAt: new Date().toISOString(),
     from: formatAddresses(from && [from])[0] ?? envelope.from,
+    replyTo: formatAddresses(replyTo),
     to: formatAddresses(to),
     cc: formatAddresses(cc),
     bcc: [...formatAddresses(bcc), ...unnamed],

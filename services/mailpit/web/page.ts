@@ -84,13 +84,14 @@ function showView(shown: View): void {
   }
 }
 
-function listFacts({ id, from, to, cc, bcc, receivedAt, attachments }: MailSummary): HTMLElement[] {
+function listFacts({ id, from, replyTo = [], to, cc, bcc, receivedAt, attachments }: MailSummary): HTMLElement[] {
   const links = attachments.map(({ name, sizeBytes }, index) => {
     const href = `/mails/${id}/attachments/${index}`;
     return Object.assign(createText("a", `${name} (${formatSize(sizeBytes)})`), { href });
   });
   const facts: [name: string, values: (string | HTMLElement)[]][] = [
     ["From", [from]],
+    ["Reply to", [replyTo.join(", ")]],
     ["To", [to.join(", ")]],
     ["Cc", [cc.join(", ")]],
     ["Bcc", [bcc.join(", ")]],
