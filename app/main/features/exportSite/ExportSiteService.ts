@@ -60,10 +60,11 @@ export class ExportSiteService {
       await siteQueue.run(id, async () => {
         // The window's copy may be out of date.
         const current = findSite(siteData, id);
-        tellLinkedContent(this.#services, current);
         await siteProgress.during(id, "exporting", "Exporting site", () =>
           writeSiteArchive(this.#services, current, { outputPath, filter }),
         );
+        // Only now: before, the window hasn't opened the site's page yet, which shows it.
+        tellLinkedContent(this.#services, current);
       });
       track("success");
       const title = `Successfully Exported ${name}`;
