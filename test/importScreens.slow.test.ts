@@ -114,7 +114,7 @@ test("the archive that was dropped last counts, and going back keeps what was ty
   await drop(inHome("new.zip"));
   await expect.poll(() => siteName().inputValue(), patience).toBe("new");
   await siteName().fill("Bread");
-  await button("Continue").click();
+  await siteName().press("Enter");
   await button("Import site").waitFor();
   await button("Go back").click();
   expect(await siteName().inputValue()).toBe("Bread");

@@ -93,14 +93,15 @@ export function NewSiteSite(props: NewSiteSiteProps) {
     <CreateStep
       title={heading}
       isDense={remoteSite !== undefined}
+      onSubmit={onContinue}
       actions={
         <>
           <PrimaryButton
             {...getElTrackAttrs("NewSiteContinue2")}
+            type="submit"
             size="large"
             disabled={!hasRemote || !place.siteName || !place.siteDomain || !place.sitePath}
             busy={props.isSubmitting}
-            onClick={onContinue}
           >
             {continueButtonText}
           </PrimaryButton>
