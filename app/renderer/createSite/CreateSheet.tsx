@@ -20,14 +20,16 @@ interface CreateSheetProps {
 export function CreateSheet({ name, bar, closeButton, onClose, children }: CreateSheetProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const [focusBefore] = useState(() => document.activeElement);
+  // After a click, neither a ring nor a tooltip may appear when the sheet is gone.
+  const [focusVisible] = useState(() => document.activeElement?.matches(":focus-visible") ?? false);
   useFocusTrap({ ref: sheet, isActive: true, coversPage: true });
   // Open menus and dialogs keep this key to themselves.
   useEscapeToClose(onClose, true);
   useEffect(() => {
     return () => {
-      if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+      if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true, focusVisible });
     };
-  }, [focusBefore]);
+  }, [focusBefore, focusVisible]);
 
   return (
     <Window className={styles.veil} BackdropBlur FlexColumn FadeIn>
