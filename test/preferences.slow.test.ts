@@ -75,7 +75,7 @@ test("what is applied takes effect at once, what isn't is forgotten, and the way
 test("new sites start with the new defaults, but not with an address that is none", async () => {
   await openPreferences();
   await openPane("New site defaults");
-  await page.getByRole("textbox", { name: "Domain suffix" }).fill(" .test ");
+  await page.getByRole("textbox", { name: "Domain suffix" }).fill(" test ");
   await page.getByRole("textbox", { name: "Admin e-mail" }).fill("ann@home");
   await apply().click();
   await expect

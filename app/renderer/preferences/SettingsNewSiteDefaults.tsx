@@ -56,10 +56,13 @@ export function SettingsNewSiteDefaults() {
       window.desktopShell.showErrorBox("Error", "Whoops! Invalid WordPress admin email.");
       return;
     }
-    await UserData.set({ name: getSettingsRecordName("new-site-defaults"), data: edited });
-    keep();
+    // Many people write "test" for ".test".
+    const defaults = { ...edited, tld: edited.tld.replace(/^(?=\w)/, ".") };
+    await UserData.set({ name: getSettingsRecordName("new-site-defaults"), data: defaults });
+    edit(defaults);
+    keep(defaults);
     // The screens that create sites take them from here.
-    Object.assign(pageContext.newSiteDefaults, edited);
+    Object.assign(pageContext.newSiteDefaults, defaults);
     $createSite.resetFlow();
   };
 
