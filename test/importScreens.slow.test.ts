@@ -114,6 +114,13 @@ test("the archive that was dropped last counts, and going back keeps what was ty
   await drop(inHome("new.zip"));
   await expect.poll(() => siteName().inputValue(), patience).toBe("new");
   await siteName().fill("Bread");
+  // Like an add-on's.
+  await button("Continue").evaluate((ours) => {
+    const other = document.createElement("button");
+    ours.after(other);
+    other.click();
+    other.remove();
+  });
   await siteName().press("Enter");
   await button("Import site").waitFor();
   await button("Go back").click();

@@ -50,7 +50,9 @@ export function CreateStep(props: CreateStepProps) {
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
-        onSubmit();
+        // Buttons of add-ons submit too, unless they name another type. Ours name their type always.
+        const { submitter } = event.nativeEvent as SubmitEvent;
+        if (!submitter || submitter.hasAttribute("type")) onSubmit();
       }}
     >
       {content}
