@@ -1,7 +1,7 @@
 import { matchesAccelerator } from "../../renderer/_components/menus/accelerator.ts";
 
 /** Letters of the browser's shortcuts for its own windows and dialogs: new window, tab, print, source, reload, … */
-const BROWSER_KEYS = "ntopsuhjdr";
+const BROWSER_KEYS = /^(Key)?[ntopsuhjdr]$/i;
 const DEVELOPER_TOOLS = ["Ctrl+Shift+I", "Ctrl+Shift+C", "Cmd+Alt+I", "Cmd+Alt+J", "Cmd+Alt+C"];
 
 /** Keeps the browser from leaving the page and from running its own shortcuts: it is only the application's frame. */
@@ -31,10 +31,12 @@ export function keepPage(): void {
 }
 
 function isOfBrowser(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
+  const { key, code, ctrlKey, metaKey, altKey } = event;
+  // On keyboards without Latin letters, the browser goes by the position of the key.
+  const letter = /[a-z]/i.test(key) ? key : code;
   return (
-    ["F5", "F12"].includes(key) ||
-    ((ctrlKey || metaKey) && !altKey && BROWSER_KEYS.includes(key.toLowerCase())) ||
+    ["F5", "F12", "BrowserRefresh"].includes(key) ||
+    ((ctrlKey || metaKey) && !altKey && BROWSER_KEYS.test(letter)) ||
     DEVELOPER_TOOLS.some((accelerator) => matchesAccelerator(event, accelerator))
   );
 }

@@ -294,10 +294,13 @@ test("menus and shortcuts of the main process work in the page", async () => {
   const isKept = await page.evaluate(() => {
     // As dialogs do.
     document.body.addEventListener("keydown", (event) => event.stopPropagation());
-    const press = (key: string) => new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
-    return ["F5", "F12"].map((key) => !document.body.dispatchEvent(press(key)));
+    const russianR = { key: "к", code: "KeyR", ctrlKey: true };
+    return [{ key: "F5" }, { key: "F12" }, { key: "BrowserRefresh" }, russianR].map(
+      (press) =>
+        !document.body.dispatchEvent(new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true })),
+    );
   });
-  expect(isKept).toEqual([true, true]);
+  expect(isKept).toEqual([true, true, true, true]);
 
   await application.run((shell, kept) => {
     const choose = (name: string) => () => kept.chosen.push(name);
