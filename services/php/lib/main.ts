@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
 import { passOnDebugger } from "./passOnDebugger.ts";
@@ -68,7 +69,7 @@ class Php extends VuzererorService {
   override start() {
     // Not in the template, since sites keep the templates that they have.
     const debuggerArgs = this._site.xdebugEnabled
-      ? ["-d", `xdebug.client_host=unix://${this.#openDebuggerSocket()}`, "-d", "xdebug.start_with_request=yes"]
+      ? ["-d", `xdebug.client_host=unix://${this.#openDebuggerSocket()}`, ...this.#debuggerStart]
       : [];
     // Pages may show PHP's environment, and others may see the pages. So PHP gets few of the user's variables.
     const { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER } = process.env;
@@ -81,6 +82,12 @@ class Php extends VuzererorService {
         env: { HOME, LANG, LC_ALL, LOGNAME, PATH, TMPDIR, TZ, USER, ...this.env, PHPRC: this.configPath },
       },
     ];
+  }
+
+  /** Debuggers stop at every page, unless the site's own configuration says when. */
+  get #debuggerStart(): string[] {
+    const configuration = readFileSync(join(this.configPath, "php.ini"), "utf8");
+    return /^\s*xdebug\.start_with_request\b/m.test(configuration) ? [] : ["-d", "xdebug.start_with_request=yes"];
   }
 
   #openDebuggerSocket(): string {
