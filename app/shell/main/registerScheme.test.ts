@@ -10,7 +10,7 @@ test.runIf(process.platform === "linux")(
     const folder = createTemporaryFolder();
     vi.stubEnv("XDG_DATA_HOME", folder);
     vi.stubEnv("PATH", folder);
-    vi.spyOn(process, "execPath", "get").mockReturnValue("/opt/node");
+    vi.spyOn(process, "execPath", "get").mockReturnValue("/opt/Übung/node");
     vi.spyOn(process, "argv", "get").mockReturnValue(["node", '/opt/a "b" $c/100%.ts', "--ignored"]);
     const told = join(folder, "told");
     writeFileSync(join(folder, "xdg-mime"), `#!/bin/sh\necho "$@" > ${told}\n`, { mode: 0o755 });
@@ -21,7 +21,7 @@ test.runIf(process.platform === "linux")(
     );
     const entry = readFileSync(join(folder, "applications/chrome-127.0.0.1__open-Default.desktop"), "utf8");
     expect(entry).toContain("MimeType=x-scheme-handler/test-link;\n");
-    expect(entry).toContain("Exec=/opt/node ");
+    expect(entry).toContain("Exec=/opt/Übung/node ");
     expect(entry).toContain(String.raw`"/opt/a \\"b\\" \\$c/100%%.ts" %u`);
 
     rmSync(told);

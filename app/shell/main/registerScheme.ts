@@ -53,7 +53,7 @@ async function registerInRegistry(scheme: string, command: string[]): Promise<vo
  * `xdg-open` reads the entry itself and takes quotes for a part of the name, so they stand only where they must.
  */
 function quoteForDesktopEntry(part: string): string {
-  if (/^[\w./+@:,-]+$/.test(part)) return part;
+  if (/^[\w\p{L}\p{M}./+@:,-]+$/u.test(part)) return part;
   const quoted = `"${part.replace(/["`$\\]/g, "\\$&")}"`;
   return escapeValue(quoted).replaceAll("%", "%%");
 }
