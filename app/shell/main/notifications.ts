@@ -54,10 +54,13 @@ export function createNotificationClass(notifier: Notifier): DesktopShell["Notif
     }
 
     show(): void {
-      notifier.show(this.#options, this.#events.listenerCount("click") > 0).then(
-        (isClicked) => isClicked && this.#events.emit("click"),
-        () => undefined,
-      );
+      // Add-ons may begin to listen right after this call.
+      Promise.resolve()
+        .then(() => notifier.show(this.#options, this.#events.listenerCount("click") > 0))
+        .then(
+          (isClicked) => isClicked && this.#events.emit("click"),
+          () => undefined,
+        );
     }
 
     on(event: "click", listener: () => void): void {
