@@ -135,9 +135,11 @@ export class Application implements ShellApp {
   }
 
   #hearSecondInstance(text: string): void {
-    const { argv = [], desktop = {} } = JSON.parse(text || "{}") as Partial<SecondStart>;
+    const start = JSON.parse(text || "[]") as SecondStart;
+    const argv = start.filter((part) => typeof part === "string");
+    const desktop = start.find((part) => typeof part === "object");
     // The windows that are open stay where they are.
-    if (!this.#collaborators.instance.browser.isRunning) moveToDesktop(desktop);
+    if (desktop && !this.#collaborators.instance.browser.isRunning) moveToDesktop(desktop);
     this.tell("second-instance", argv);
   }
 }

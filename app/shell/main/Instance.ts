@@ -9,17 +9,16 @@ const WAIT_FOR_LAST_RUN_MS = 30_000;
 /** They say on which desktop a process shows its windows. */
 const desktopVariables = ["DISPLAY", "WAYLAND_DISPLAY", "XAUTHORITY", "DBUS_SESSION_BUS_ADDRESS"];
 
-/** What a second start tells the running instance. */
-export interface SecondStart {
-  argv: string[];
-  desktop: Partial<Record<string, string>>;
-}
+type Desktop = Partial<Record<string, string>>;
+
+/** What a second start tells the running instance: its arguments, which is all that older versions know, and its desktop. */
+export type SecondStart = (string | Desktop)[];
 
 /**
  * Windows open on the desktop of the latest start. The one of an earlier start may be gone, after a logout, and a start
  * by the command line may have had none.
  */
-export function moveToDesktop(desktop: SecondStart["desktop"]): void {
+export function moveToDesktop(desktop: Desktop): void {
   if (!desktop.DISPLAY && !desktop.WAYLAND_DISPLAY) return;
   for (const name of desktopVariables) {
     if (desktop[name]) process.env[name] = desktop[name];
@@ -55,7 +54,7 @@ export class Instance {
     const patienceMs = process.env[RELAUNCHED] ? WAIT_FOR_LAST_RUN_MS : 0;
     delete process.env[RELAUNCHED];
     const desktop = Object.fromEntries(desktopVariables.map((name) => [name, process.env[name]]));
-    const start: SecondStart = { argv: process.argv, desktop };
+    const start: SecondStart = [...process.argv, desktop];
     if (!this.lock.take(JSON.stringify(start), patienceMs)) return false;
     this.startBrowser();
     return true;
