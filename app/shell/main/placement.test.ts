@@ -8,6 +8,7 @@ const second = { availLeft: 1440, availTop: 0, availWidth: 1920, availHeight: 10
 test.runIf(process.platform === "linux").each<[string, Placement, object]>([
   ["without a place", { width: 1200, height: 800 }, { x: 120, y: 85, width: 1200, height: 800 }],
   ["where it stood", { x: 1500, y: 9, width: 900, height: 700 }, { x: 1500, y: 9, width: 900, height: 700 }],
+  ["as high as its screen", { x: 9, y: 54, width: 900, height: 846 }, { x: 9, y: 54, width: 900, height: 846 }],
   [
     "from a screen that is gone",
     { x: 4000, y: 9, width: 900, height: 700 },

@@ -32,9 +32,11 @@ export function fitToScreens(placement: Placement, screens: readonly Screen[]): 
   if (!first) return { x, y, width, height };
   const screen = screens.find((each) => x !== undefined && y !== undefined && contains(each, x + width / 2, y + 20));
   const { availLeft, availTop, availWidth, availHeight } = screen ?? first;
-  const room = availHeight - titleBarHeight;
+  // Where a window stood below the top of its screen, its title bar was no higher than that.
+  const above = screen && y !== undefined && y > availTop ? Math.min(y - availTop, titleBarHeight) : titleBarHeight;
+  const room = availHeight - above;
   const size = { width: Math.min(width, availWidth), height: Math.min(height, room) };
-  if (screen) return { x, y: size.height === height ? y : availTop + titleBarHeight, ...size };
+  if (screen) return { x, y: size.height === height ? y : availTop + above, ...size };
   return {
     x: Math.round(availLeft + (availWidth - size.width) / 2),
     y: Math.round(availTop + titleBarHeight + (room - size.height) / 2),
