@@ -176,11 +176,13 @@ export class Browser {
   }
 
   #listSwitches(): string[] {
+    const isKdeOnX11 = process.env.XDG_CURRENT_DESKTOP?.includes("KDE") && !process.env.WAYLAND_DISPLAY;
     return [
       `--user-data-dir=${this.#profilePath}`,
       `--class=${this.#name}`,
       // Under X11, new windows would be as high as the screen, and KDE's desktop would keep them so, whatever size we give them then.
-      ...(process.platform === "linux" && !process.env.WAYLAND_DISPLAY ? ["--window-size=1000,600"] : []),
+      // Elsewhere, this would only make the developer tools forget their own size.
+      ...(isKdeOnX11 ? ["--window-size=1000,600"] : []),
       "--no-first-run",
       "--no-default-browser-check",
       "--disable-background-networking",
