@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Registrations, filters, HooksMain } from "../../../shared/hooks/HooksMain.ts";
@@ -63,6 +63,14 @@ test("a site becomes an archive, with its database as it is now, and its status 
     'v2_site_export start {"exclusionPattern":"*.zip"}',
     'v2_site_export success {"exclusionPattern":"*.zip"}',
   ]);
+});
+
+test("people hear at once and at the end which linked files an archive lacks", async () => {
+  symlinkSync(fixture.folder, join(site.paths.webRoot, "wp-content"));
+  fixture.messages.on("showSiteBanner", (_event, { id }: { id: string }) => fixture.news.push(id));
+  await service.exportSite({ site, outputPath: join(place, "shop.zip"), filter: "" });
+  const [begin, end] = ["shop exporting", "shop running"];
+  expect(fixture.news.slice(1)).toEqual(["linked-content", begin, end, "linked-content"]);
 });
 
 test("add-ons choose files too", async () => {

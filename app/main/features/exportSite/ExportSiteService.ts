@@ -60,10 +60,12 @@ export class ExportSiteService {
       await siteQueue.run(id, async () => {
         // The window's copy may be out of date.
         const current = findSite(siteData, id);
+        // People may be on another page when a large site is done.
+        tellLinkedContent(this.#services, current);
         await siteProgress.during(id, "exporting", "Exporting site", () =>
           writeSiteArchive(this.#services, current, { outputPath, filter }),
         );
-        // Only now: before, the window hasn't opened the site's page yet, which shows it.
+        // Once more: the window may only have opened the site's page, which shows it, after the first time.
         tellLinkedContent(this.#services, current);
       });
       track("success");
