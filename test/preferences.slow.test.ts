@@ -86,7 +86,7 @@ test("new sites start with the new defaults, but not with an address that is non
   await apply().click();
   await expect
     .poll(() => orvel.readRecord("settings-new-site-defaults").catch(() => undefined))
-    .toMatchObject({ tld: ".test", adminEmail: "ann@home.test", siteLanguage: "en_US" });
+    .toMatchObject({ tld: "test", adminEmail: "ann@home.test", siteLanguage: "en_US" });
 
   await page.evaluate(() => (location.hash = "/main/create-site/new-site/wordpress"));
   await expect.poll(() => page.getByRole("textbox", { name: "WordPress e-mail" }).inputValue()).toBe("ann@home.test");

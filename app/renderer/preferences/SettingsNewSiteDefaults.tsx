@@ -1,7 +1,7 @@
 import { getElTrackAttrs } from "../../shared/analytics/trackElements.ts";
 import { ORVELWP_LINKS } from "../../shared/constants/links.ts";
 import { regexPatterns } from "../../shared/constants/regexPatterns.ts";
-import { getSettingsRecordName, type OrvelSettings } from "../../shared/constants/settings.ts";
+import { completeSuffix, getSettingsRecordName, type OrvelSettings } from "../../shared/constants/settings.ts";
 import { TextButtonExternal } from "../_components/buttons/TextButtonExternal.tsx";
 import { Tooltip } from "../_components/feedback/Tooltip.tsx";
 import { CircleInfoIcon } from "../_components/icons/icons.tsx";
@@ -56,13 +56,10 @@ export function SettingsNewSiteDefaults() {
       window.desktopShell.showErrorBox("Error", "Whoops! Invalid WordPress admin email.");
       return;
     }
-    // Many people write "test" for ".test".
-    const defaults = { ...edited, tld: edited.tld.replace(/^(?=\w)/, ".") };
-    await UserData.set({ name: getSettingsRecordName("new-site-defaults"), data: defaults });
-    edit(defaults);
-    keep(defaults);
+    await UserData.set({ name: getSettingsRecordName("new-site-defaults"), data: edited });
+    keep();
     // The screens that create sites take them from here.
-    Object.assign(pageContext.newSiteDefaults, defaults);
+    Object.assign(pageContext.newSiteDefaults, edited, { tld: completeSuffix(edited.tld) });
     $createSite.resetFlow();
   };
 

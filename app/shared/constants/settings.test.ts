@@ -19,6 +19,15 @@ test("stored defaults of new sites keep the members that they lack", () => {
   });
 });
 
+test.each([
+  ["test", ".test"],
+  [".test", ".test"],
+  ["-dev.test", "-dev.test"],
+  ["", ""],
+])("the stored suffix %j gives new sites %j", (tld, suffix) => {
+  expect(readSettings(storeOf({ "settings-new-site-defaults": { tld } }), "new-site-defaults").tld).toBe(suffix);
+});
+
 test("any other stored group stands alone", () => {
   const store = storeOf({ "settings-default-apps": { defaultTerminal: "Hyper" }, router: { mode: "localhost" } });
   expect(readSettings(store, "default-apps")).toEqual({ defaultTerminal: "Hyper" });

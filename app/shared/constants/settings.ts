@@ -54,6 +54,9 @@ export function getSettingsRecordName(group: SettingsGroup): string {
   return prefixedGroups.includes(group) ? `settings-${group}` : group;
 }
 
+/** Many people write "test" for ".test". */
+export const completeSuffix = (tld: string): string => tld.replace(/^(?=\w)/, ".");
+
 export interface SettingsStore {
   get<T>(name: string, defaults: T): T;
 }
@@ -63,5 +66,7 @@ export function readSettings<Group extends SettingsGroup>(store: SettingsStore, 
   const defaults = { ...defaultOrvelSettings[group] };
   const stored = store.get(getSettingsRecordName(group), defaults);
   // Only this group gets members that were added later. Other groups are returned as they are stored.
-  return group === "new-site-defaults" ? { ...defaults, ...stored } : stored;
+  if (group !== "new-site-defaults") return stored;
+  const settings = { ...defaults, ...stored };
+  return "tld" in settings ? { ...settings, tld: completeSuffix(String(settings.tld)) } : settings;
 }
