@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { registerVuzererorService, VuzererorService } from "@gettarnwell/orvel/main";
 import { passOnDebugger } from "./passOnDebugger.ts";
@@ -86,7 +86,8 @@ class Php extends VuzererorService {
 
   /** Debuggers stop at every page, unless the site's own configuration says when. */
   get #debuggerStart(): string[] {
-    const configuration = readFileSync(join(this.configPath, "php.ini"), "utf8");
+    const path = join(this.configPath, "php.ini");
+    const configuration = existsSync(path) ? readFileSync(path, "utf8") : "";
     return /^\s*xdebug\.start_with_request\b/m.test(configuration) ? [] : ["-d", "xdebug.start_with_request=yes"];
   }
 
