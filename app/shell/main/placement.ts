@@ -39,7 +39,7 @@ export function fitToScreens(placement: Placement, screens: readonly Screen[]): 
   if (screen) return { x, y: size.height === height ? y : availTop + above, ...size };
   return {
     x: Math.round(availLeft + (availWidth - size.width) / 2),
-    y: Math.round(availTop + titleBarHeight + (room - size.height) / 2),
+    y: Math.round(availTop + above + (room - size.height) / 2),
     ...size,
   };
 }
