@@ -1,7 +1,7 @@
 // What goes into the service packages besides their sources in `services/`: programs of this system, and files of this
 // project.
 import { spawnSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -48,8 +48,8 @@ export const serviceRecipes = {
       "bin/linux/mysqladmin": "/usr/bin/mariadb-admin",
       "bin/linux/mysqlcheck": "/usr/bin/mariadb-check",
       "bin/linux/mysqldump": "/usr/bin/mariadb-dump",
-      "bin/linux/share/charsets": "/usr/share/mysql/charsets",
-      "bin/linux/share/english": "/usr/share/mysql/english",
+      "bin/linux/share/charsets": join(findDatabaseShare(), "charsets"),
+      "bin/linux/share/english": join(findDatabaseShare(), "english"),
     }),
     version: ["bin/linux/mysqld", "--version"],
     finish: createDatabase,
@@ -120,17 +120,23 @@ function enablePhpExtensions(folder) {
   writeFileSync(join(folder, "bin/linux/conf.d/extensions.ini"), `${lines.join("\n")}\n`);
 }
 
+/** MariaDB has given its files its own name since version 11. */
+const findDatabaseShare = () =>
+  ["/usr/share/mariadb", "/usr/share/mysql"].find((path) => existsSync(join(path, "charsets")));
+
 /** Creates the data of a new site in advance, because that takes seconds. New sites only copy it. */
 function createDatabase(folder, version) {
   const data = join(folder, "data");
   mkdirSync(data);
+  const share = findDatabaseShare();
+  const own = basename(share);
   const tables = [
-    "mysql_system_tables",
-    "mysql_performance_tables",
-    "mysql_system_tables_data",
+    `${own}_system_tables`,
+    `${own}_performance_tables`,
+    `${own}_system_tables_data`,
     "maria_add_gis_sp_bootstrap",
-    "mysql_sys_schema",
-  ].map((name) => readFileSync(`/usr/share/mysql/${name}.sql`, "utf8"));
+    `${own}_sys_schema`,
+  ].map((name) => readFileSync(join(share, `${name}.sql`), "utf8"));
   const statements = [
     "CREATE DATABASE mysql;",
     "USE mysql;",
