@@ -46,6 +46,8 @@ const programs = [
   { names: ["ssh"], package: "openssh-client", for: "transfers" },
   { names: ["rsync"], package: "rsync", for: "transfers" },
   { names: ["Xvfb"], package: "xvfb", for: "tests" },
+  { names: ["zip"], package: "zip", for: "tests" },
+  { names: ["unzip"], package: "unzip", for: "tests" },
 ];
 
 function run(command, args, options = {}) {

@@ -11,7 +11,7 @@ import { runGroup } from "./runGroup.mjs";
 const quick = process.argv.includes("--quick");
 const chosen = process.argv.slice(2).filter((argument) => argument !== "--quick");
 
-prepare({ forTests: !quick });
+prepare({ forTests: true });
 
 /** Runs while the tests do. Its output would get lost among theirs, so it is kept for later. */
 async function check(name) {
