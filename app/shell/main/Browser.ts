@@ -6,7 +6,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import { replaceFile } from "../../node/files/replaceFile.ts";
 import { callListener } from "./failures.ts";
-import { findBrowser } from "./findBrowser.ts";
+import { findBrowser, placeProfile } from "./findBrowser.ts";
 import { openInRunningBrowser } from "./openInRunningBrowser.ts";
 
 /** Otherwise the browser would ask whether to save the password of each new site, and cover the site's controls with that. */
@@ -47,8 +47,11 @@ interface TargetInfo {
  * The browser exits by itself when the pipe closes, even if this process was killed.
  */
 export class Browser {
-  readonly #profilePath: string;
+  readonly #givenProfilePath: string;
   readonly #name: string;
+  /** Chosen at every start, since people may install a browser in the meantime. */
+  #program = "";
+  #profilePath = "";
   #hasHardwareAcceleration = true;
   #process: ChildProcess | null = null;
   /** The start of the current browser process; null if none is running or starting. */
@@ -64,7 +67,7 @@ export class Browser {
   readonly #awaitedWindows = new Map<string, (targetId: string) => void>();
 
   constructor(profilePath: string, name: string) {
-    this.#profilePath = profilePath;
+    this.#givenProfilePath = profilePath;
     this.#name = name;
   }
 
@@ -142,6 +145,10 @@ export class Browser {
 
   async #launch(): Promise<void> {
     const deadline = Date.now() + WAIT_FOR_START_MS;
+    const program = findBrowser();
+    if (!program) throw new Error("No browser of the Chromium family was found.");
+    this.#program = program;
+    this.#profilePath = placeProfile(this.#givenProfilePath, program);
     this.#dropForeignLock();
     this.#silence();
     for (;;) {
@@ -163,12 +170,10 @@ export class Browser {
   }
 
   #spawn(args: string[], pipe: "pipe" | "ignore"): ChildProcess {
-    const program = findBrowser();
-    if (!program) throw new Error("No browser of the Chromium family was found.");
     if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
       throw new Error("There is no display.");
     }
-    return spawn(program, args, {
+    return spawn(this.#program, args, {
       stdio: ["ignore", "ignore", "ignore", pipe, pipe],
       // In its own process group, the browser doesn't get Ctrl+C. The application does, and may ask before it quits.
       detached: process.platform !== "win32",

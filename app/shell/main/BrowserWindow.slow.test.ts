@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { buildPages } from "../testing/buildPages.ts";
@@ -27,8 +27,8 @@ function createOpenBrowser(): string {
   return path;
 }
 
-function start(userDataPath: string, browser = createOpenBrowser()): Promise<TestApplication> {
-  const env = { DISPLAY: display.name, WAYLAND_DISPLAY: "", ORVEL_BROWSER: browser };
+function start(userDataPath: string, browser = createOpenBrowser(), more = {}): Promise<TestApplication> {
+  const env = { DISPLAY: display.name, WAYLAND_DISPLAY: "", ORVEL_BROWSER: browser, ...more };
   return startApplication({ userDataPath, pagesPath, env });
 }
 
@@ -110,6 +110,17 @@ test("a window is asked before its user closes it, and keeps its page when it st
   await application.run((_shell, kept) => (kept.mustStay = false));
   await closeAsUser(again);
   await waitForEvents(application, ["ready-to-show", "close", "close", "close", "closed"]);
+});
+
+test("a window opens also in a snap, which reaches no hidden folder but its own", async () => {
+  const home = createTemporaryFolder();
+  const snap = join(home, "snap/bin/chromium");
+  mkdirSync(dirname(snap), { recursive: true });
+  const script = `#!/bin/sh\ncase "$*" in *=${home}/.*) exit 21 ;; esac\nexec "${findBrowser()}" "$@"\n`;
+  writeFileSync(snap, script, { mode: 0o755 });
+  const application = await start(join(home, ".config/Test"), snap, { HOME: home });
+  await openWindow(application);
+  expect(application.output).toBe("");
 });
 
 test("a window shows its page also while the only other one closes", async () => {

@@ -1,4 +1,5 @@
 import { accessSync, constants } from "node:fs";
+import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import names from "./browserNames.json" with { type: "json" };
 
@@ -11,6 +12,12 @@ export function findBrowser(): string | null {
   return listPlaces().find(canRun) ?? null;
 }
 
+/** A snap, as Chromium is on Ubuntu, reaches no hidden folders but those in its own. */
+export function placeProfile(path: string, browser: string): string {
+  const [, snap] = /\/snap\/bin\/([^/]+)$/.exec(browser) ?? [];
+  return snap ? join(homedir(), "snap", snap, "common", path) : path;
+}
+
 function listPlaces(): string[] {
   if (process.platform === "darwin") {
     return ["/Applications", join(process.env.HOME ?? "", "Applications")].flatMap((folder) =>
@@ -21,7 +28,8 @@ function listPlaces(): string[] {
     const folders = [process.env.ProgramFiles, process.env["ProgramFiles(x86)"], process.env.LOCALAPPDATA];
     return folders.flatMap((folder) => (folder ? windowsPrograms.map((program) => join(folder, program)) : []));
   }
-  const folders = (process.env.PATH ?? "").split(delimiter).filter(Boolean);
+  // Not every session has the last one on its path. Ubuntu's `chromium-browser` only passes on to what is in there.
+  const folders = [...(process.env.PATH ?? "").split(delimiter).filter(Boolean), "/snap/bin"];
   return names.flatMap((name) => folders.map((folder) => join(folder, name)));
 }
 
