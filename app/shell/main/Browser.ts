@@ -15,6 +15,8 @@ const quietPreferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
 
+const remedy = "install Google Chrome or Chromium, but not from Flatpak.";
+
 const WAIT_FOR_START_MS = 15_000;
 const RETRY_MS = 100;
 
@@ -146,7 +148,7 @@ export class Browser {
   async #launch(): Promise<void> {
     const deadline = Date.now() + WAIT_FOR_START_MS;
     const program = findBrowser();
-    if (!program) throw new Error("No browser of the Chromium family was found.");
+    if (!program) throw new Error(`No browser of the Chromium family was found. Please ${remedy}`);
     this.#program = program;
     this.#profilePath = placeProfile(this.#givenProfilePath, program);
     this.#dropForeignLock();
@@ -220,7 +222,11 @@ export class Browser {
       if (this.#process === child) this.#end(reason);
     };
     child.on("error", (error) => end(error.message));
-    child.on("exit", (code, signal) => end(`The browser ended with ${signal ?? `code ${code}`}.`));
+    child.on("exit", (code, signal) => {
+      // Ubuntu lets no browser run that was unpacked by hand.
+      const advice = this.#isRunning ? "" : ` If it does so again, ${remedy}`;
+      end(`The browser ended with ${signal ?? `code ${code}`}.${advice}`);
+    });
   }
 
   #receive(message: BrowserMessage): void {
