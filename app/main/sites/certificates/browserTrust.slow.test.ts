@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -12,11 +12,15 @@ import { listBrowserTrustCommands } from "./browserTrust.ts";
 import { createCertificate } from "./createCertificate.ts";
 
 test.runIf(process.platform === "linux").each([
-  ["that has warned of it", true],
-  ["that has never shown a secure page", false],
-])("a browser %s shows a trusted site without a warning", async (_name, isUsed) => {
+  ["that has warned of it", true, ""],
+  ["that has never shown a secure page", false, ""],
+  ["in a snap", true, "snap/chromium/current"],
+  ["in a new snap", false, "snap/chromium/current"],
+])("a browser %s shows a trusted site without a warning", async (_name, isUsed, place) => {
   vi.stubEnv("XDG_DATA_HOME", "");
   const home = mkdtempSync(join(tmpdir(), "orvel-trust-"));
+  const browserHome = join(home, place);
+  mkdirSync(browserHome, { recursive: true });
   const { certificate, key } = createCertificate(["shop.local", "*.shop.local"]);
   const server = createServer({ cert: certificate, key }, (_request, response) => response.end("<title>Shop</title>"));
   await once(server.listen(0, "127.0.0.1"), "listening");
@@ -25,7 +29,7 @@ test.runIf(process.platform === "linux").each([
   const readTitle = async () => {
     const browser = await chromium.launch({
       executablePath: findBrowser()!,
-      env: { ...process.env, HOME: home },
+      env: { ...process.env, HOME: browserHome },
       args: ["--host-resolver-rules=MAP *.local 127.0.0.1", "--disable-gpu", "--disable-quic"],
     });
     const page = await browser.newPage();
