@@ -63,6 +63,7 @@ export function createDesktopShell(options: DesktopShellOptions, instance = new 
     areOpenedByAddress,
     onMessage: (...received) => requests.receive(...received),
     onAllClosed: () => app.tell("all-windows-closed"),
+    notify: (title, body) => void notifier.show({ title, body }, false).catch(rethrowAsync),
   });
   const app = new Application(options, { instance, server, windows });
   const menus = new Menus(windows, () => app.quit());

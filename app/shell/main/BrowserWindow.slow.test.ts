@@ -123,11 +123,13 @@ test("a window opens also in a snap, which reaches no hidden folder but its own"
   expect(application.output).toBe("");
 });
 
-test("people read what to install when the browser can't run", async () => {
-  const application = await start(createTemporaryFolder(), "/bin/false");
+test("people read what to install when the browser can't run, with and without a terminal", async () => {
+  const log = join(createTemporaryFolder(), "log");
+  const application = await start(createTemporaryFolder(), "/bin/false", { ORVEL_SHELL_LOG: log });
   await application.run(({ dialogs }) => dialogs.showErrorBox("Title", "It failed."));
-  await application.nextAddress();
-  expect(application.output).toContain("The browser ended with code 1. If it does so again, install Google Chrome");
+  const advice = "The browser ended with code 1. If it does so again, install Google Chrome";
+  await expect.poll(() => application.output).toContain(advice);
+  await expect.poll(() => readFileSync(log, "utf8")).toContain(advice);
 });
 
 test("a window shows its page also while the only other one closes", async () => {

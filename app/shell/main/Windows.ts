@@ -21,6 +21,7 @@ interface Collaborators {
   areOpenedByAddress: boolean;
   onMessage(window: AppWindow, page: Page, message: FromPage): void;
   onAllClosed(): void;
+  notify(title: string, body: string): void;
 }
 
 export class Windows implements ShellWindows, WindowKeeper {
@@ -142,6 +143,8 @@ export class Windows implements ShellWindows, WindowKeeper {
     process.stderr.write(
       `${productName} can't show its window here (${problem}) It opens in a browser at ${address}\n`,
     );
+    // Whoever has followed a link here sees no terminal.
+    this.#collaborators.notify(`${productName} can't show its window`, problem);
   }
 
   savePlacement(window: AppWindow): void {
