@@ -146,7 +146,7 @@ function createDatabase(folder, version) {
       .join("\n")
       .split("\n")
       .filter((line) => !line.includes("@current_hostname")),
-    "CREATE DATABASE `local`;",
+    "CREATE DATABASE `local` COLLATE utf8mb4_general_ci;",
     "UPDATE mysql.global_priv SET Priv=JSON_SET(Priv,'$.plugin','mysql_native_password','$.authentication_string',PASSWORD('vkqz')) WHERE User='root';",
   ];
   const server = join(folder, "bin/linux/mysqld");

@@ -73,6 +73,8 @@ class MariaDb extends VuzererorService {
       // Stops statements of a dump from writing pages or programs elsewhere. Nothing in this folder is run or read.
       "secure-file-priv": this.runPath,
       "symbolic-links": "0",
+      // Newer versions would choose collations that neither MySQL nor older ones know, so these couldn't read the site's dumps.
+      ...(Number.parseFloat(binVersion) >= 11.4 && { "character-set-collations": "" }),
     }).flatMap(([name, value]) => (ownSettings.includes(`\n${name}`) ? [] : `--${name}=${value}`));
     // With name resolution, connections through the port would count as the `root` account of the socket.
     const args = [`--defaults-file=${configuration}`, "--skip-name-resolve", ...options];

@@ -81,18 +81,19 @@ test("something to replace is found wherever it stands in a large file", async (
   await rm(dirname(path), { recursive: true });
 });
 
-test("a dump of MySQL 8 becomes one for older servers with fewer rights, but what it holds stays", async () => {
+test("a dump of a newer server becomes one for older servers with fewer rights, but what it holds stays", async () => {
   const folder = await mkdtemp(join(tmpdir(), "orvel-collations-"));
   const file = join(folder, "dump.sql");
   const owner = "DEFINER=`root`@`localhost`";
   const rows = `INSERT INTO a VALUES ('${lacking} ${owner}\u00ff');`;
   await writeFile(
     file,
-    `CREATE TABLE a (b text)${lacking}; ${rows} /*!50013 ${owner} SQL SECURITY DEFINER */`,
+    `CREATE TABLE a (b text COLLATE utf8mb4_uca1400_ai_ci)${lacking}; ${rows} /*!50013 ${owner} SQL SECURITY DEFINER */`,
     "latin1",
   );
   await replaceMySQL8Collations(file);
-  const dump = `CREATE TABLE a (b text) COLLATE=utf8mb4_unicode_520_ci; ${rows} /*!50013  SQL SECURITY DEFINER */`;
+  const table = "CREATE TABLE a (b text COLLATE utf8mb4_unicode_520_ci) COLLATE=utf8mb4_unicode_520_ci;";
+  const dump = `${table} ${rows} /*!50013  SQL SECURITY DEFINER */`;
   expect(await readFile(file, "latin1")).toBe(dump);
   await rm(folder, { recursive: true });
 });
