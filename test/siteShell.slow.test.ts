@@ -34,7 +34,9 @@ test("the shell of a site works on it with its own programs, in its folder", asy
   await expect.poll(() => readFile(callPath, "utf8").catch(() => "")).not.toBe("");
 
   const environment = { HOME: orvel.home, PATH: process.env.PATH, SHELL: "/bin/bash" };
-  const line = "pwd; type -p php; wp option get home; composer --version | head -n 1; mysql -Ne 'SELECT 6 * 7' | cat";
+  // Composer asks `root` whether to go on, and newer versions add advice.
+  const composer = "composer --no-interaction --version 2> /dev/null | head -n 1";
+  const line = `pwd; type -p php; wp option get home; ${composer}; mysql -Ne 'SELECT 6 * 7' | cat`;
   const output = await useShell(await readFile(callPath, "utf8"), environment, line);
   const answers = /\n(.*)\n(.*)\/php\nhttp:\/\/shop\.local\nComposer version .*\n42\n/.exec(output);
   expect([answers?.[1], answers?.[2]]).toEqual([

@@ -20,7 +20,7 @@ ${serviceEnvToExports(services.database ?? undefined)}
 
 echo "----"
 echo "WP-CLI:   $(wp --version)"
-echo "Composer: $(composer --version | head -n 1 | cut -d " " -f 3-4)"
+echo "Composer: $(composer --no-interaction --version 2> /dev/null | head -n 1 | cut -d " " -f 3-4)"
 echo "PHP:      $(php -r "echo PHP_VERSION;")"
 echo "MySQL:    $(mysql --version)"
 echo "----"
