@@ -115,7 +115,13 @@ test("only the browser that was opened gets in, and only once by each address", 
   const page = new URL(headers.location as string, origin);
   expect(page.search).toBe("?username=root&db=local");
   expect([await ask(page.href, { cookie }), await ask(page.href, { cookie, ...foreign })]).toEqual([200, 403]);
-  expect([await ask(address.href), await ask(page.href), await ask(`${origin}/adminer.php`)]).toEqual([403, 403, 404]);
+  // Since version 8.4, PHP shows its first page in place of one that is not there.
+  const missing = expect.toBeOneOf([403, 404]) as number;
+  expect([await ask(address.href), await ask(page.href), await ask(`${origin}/adminer.php`)]).toEqual([
+    403,
+    403,
+    missing,
+  ]);
   expect(listServers().join()).not.toContain("vkqz");
 });
 

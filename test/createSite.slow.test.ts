@@ -252,9 +252,8 @@ test("only the newest choice says what is downloaded, and the download can be ca
   await pick("Database", /^MariaDB/);
   await page.evaluate(holdFirstAnswer);
   await pick("PHP version", "8.3.99");
-  await page.getByRole("combobox", { name: "PHP version" }).click();
-  // The version that ships is the oldest one.
-  await page.getByRole("option").last().click();
+  // The version that ships.
+  await pick("PHP version", /^\d+\.\d+\.(?!99)/);
   await page.waitForFunction(() => document.body.dataset.answers === "2");
   expect(await page.getByText("Heads up!").count()).toBe(0);
 

@@ -53,7 +53,7 @@ test("a halted site is exported and saved as a Blueprint, and stays halted", asy
 
   await send("blueprintsService:saveBlueprint", { siteId: shop.id, name: "Starter", filter: "" });
   await expect.poll(listNotifications, patience).toContain("Blueprint Saved");
-  const themes = [expect.objectContaining({ status: "active" })];
+  const themes = expect.arrayContaining([expect.objectContaining({ status: "active" })]) as unknown;
   expect(await orvel.readRecord("blueprintDetails")).toEqual([expect.objectContaining({ name: "Starter", themes })]);
   expect((await findSite(orvel, "shop")).status).toBe("halted");
 });

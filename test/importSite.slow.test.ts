@@ -195,7 +195,6 @@ test("the content of a migration export gets a new WordPress", async () => {
     name: "Pâtisserie",
     domain: "https://shop.local",
     wpVersion: "5.0.1",
-    services: { php: { version: "8.2.1-4+deb" } },
   };
   await write(join(place, "wpferrow-export.json"), JSON.stringify(record));
   const archive = join(orvel.home, "pastry.zip");

@@ -62,7 +62,7 @@ test.each([
   [
     "theme list --format=json --fields=name,title,version,status",
     expect.stringMatching(
-      /^\[{"name":"twentytwentythree","title":"Twenty Twenty-Three","version":"[\d.]+","status":"active"}]$/,
+      /^\[.*{"name":"twenty\w+","title":"Twenty Twenty-\w+","version":"[\d.]+","status":"active"}.*]$/,
     ),
   ],
   ["user get ann --format=json --fields=ID,display_name", '{"ID":1,"display_name":"ann"}'],
@@ -184,6 +184,9 @@ test("values that are larger than the memory together are replaced, and those wi
   expect(longer.stderr).toContain("1 values of 'wp_users.user_url' stay as they are");
 });
 
+const [releaseLine] = /^\d+\.\d+/.exec(env.includedWpVersion) ?? [];
+const update = `${releaseLine}.99`;
+
 /** Stands in for WordPress.org. */
 const network = `<?php
 add_filter('pre_http_request', function ($answer, $request, $url) {
@@ -192,7 +195,7 @@ add_filter('pre_http_request', function ($answer, $request, $url) {
     'plugins' => [],
     'themes' => [],
     'no_update' => [],
-    'offers' => [$offer('99.1'), $offer('99.0.3'), $offer('6.1.99'), $offer('6.1.98'), $offer('5.0.1')],
+    'offers' => [$offer('99.1'), $offer('99.0.3'), $offer('${update}'), $offer('${releaseLine}.98'), $offer('5.0.1')],
     'translations' => [['language' => 'xx_XX', 'version' => '1', 'package' => 'https://x.test/language.zip']],
   ];
   return ['response' => ['code' => 200], 'headers' => [], 'body' => json_encode($body)];
@@ -202,7 +205,7 @@ add_filter('upgrader_pre_download', function ($answer, $package) {
     ? ['xx_XX.mo' => '', 'xx_XX.po' => '']
     : [
       'wordpress/readme.html' => '',
-      'wordpress/wp-includes/version.php' => str_replace($GLOBALS['wp_version'], '6.1.99', file_get_contents(ABSPATH . 'wp-includes/version.php')),
+      'wordpress/wp-includes/version.php' => str_replace($GLOBALS['wp_version'], '${update}', file_get_contents(ABSPATH . 'wp-includes/version.php')),
       'wordpress/wp-admin/includes/update-core.php' => file_get_contents(ABSPATH . 'wp-admin/includes/update-core.php'),
     ];
   $zip = new ZipArchive;
@@ -216,11 +219,11 @@ test("WordPress and its languages are brought from WordPress.org", async () => {
   const folder = join(shop.site.paths.webRoot, "wp-content", "mu-plugins");
   await mkdir(folder);
   await writeFile(join(folder, "network.php"), network);
-  expect(await wp("core", "check-update", "--field=version")).toEqual(succeedsWith("6.1.99\n99.1"));
-  expect(await wp("core", "update", "--version=6.1.99")).toEqual(
+  expect(await wp("core", "check-update", "--field=version")).toEqual(succeedsWith(`${update}\n99.1`));
+  expect(await wp("core", "update", `--version=${update}`)).toEqual(
     succeedsWith(expect.stringContaining("Success: WordPress updated successfully.")),
   );
-  expect(await wp("core", "version")).toEqual(succeedsWith("6.1.99"));
+  expect(await wp("core", "version")).toEqual(succeedsWith(update));
   expect(await wp("language", "core", "install", "yy_YY")).toMatchObject({ code: 1 });
   expect(await wp("language", "core", "install", "xx_XX")).toEqual(
     succeedsWith("Language 'xx_XX' installed.\nSuccess: Installed 1 of 1 languages."),

@@ -3,6 +3,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { env } from "../../../app/main/platform/env.ts";
 import type { CertificatePair } from "../../../app/main/sites/certificates/createCertificate.ts";
 import { answerAvatar } from "../avatars.ts";
 import { type HostedPlace, writeSite } from "../hostedWordPress.ts";
@@ -35,6 +36,8 @@ export class OlderHosting extends StandIn {
     { id: 61, full_version: "6.1.1" },
     { id: 60, full_version: "6.0.3" },
     { id: 59, full_version: "5.9.5" },
+    // New sites can always be pushed.
+    { id: 1, full_version: env.includedWpVersion },
   ];
   /** Archives have secure addresses. Only those who got the environment of the stand-ins trust them. */
   hasSecureArchives = true;

@@ -257,7 +257,8 @@ test.each([
   [
     "the storage has lost the backup",
     "",
-    () => rmSync(join(storage, repositoryId(), "snapshots"), { recursive: true }),
+    // restic may have kept what else it needs.
+    () => rmSync(join(storage, repositoryId(), "index"), { recursive: true }),
   ],
   ["the database refuses the dump", "", () => (importSQLFile = () => Promise.reject(new Error("Out of memory")))],
   [

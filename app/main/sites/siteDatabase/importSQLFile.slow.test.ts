@@ -56,7 +56,10 @@ test("a dump of MySQL 8 comes into MariaDB with all that its values hold", async
     "');",
   );
   expect(await listBreads()).toEqual([`2\t${Buffer.from(text).toString("hex").toUpperCase()}`, "3\t0080FF"]);
-  expect(await database.query("SHOW CREATE TABLE visitors")).toMatch(/utf8mb4_bin.*COLLATE=utf8mb4_unicode_ci/);
+  // Since version 11.4, MariaDB knows the collations of MySQL 8.
+  expect(await database.query("SHOW CREATE TABLE visitors")).toMatch(
+    /utf8mb4_(bin|0900_as_cs).*COLLATE=utf8mb4_(unicode|0900_ai)_ci/,
+  );
 });
 
 test.each([

@@ -34,7 +34,7 @@ test("a new site shows its theme, and its administrator signs in with any passwo
   await install(shop);
   const page = await (await shop.ask("http://shop.test/hello-world/")).body.text();
   expect(/<title>.*<\/title>/.exec(page)?.[0]).toContain("Ann&#039;s &quot;Shop&quot; &amp; &lt;Café&gt;");
-  expect(page.includes("twentytwentythree")).toBe(true);
+  expect(page.includes("/themes/twentytwenty")).toBe(true);
   expect(await wpCli.run(shop.site, ["config", "get", "WP_ENVIRONMENT_TYPE"])).toBe("local");
   expect(await wpCli.getPlugins(shop.site)).toEqual([]);
   expect(await readFile(join(webRoot, ".htaccess"), "utf8")).toContain("RewriteRule . /index.php");

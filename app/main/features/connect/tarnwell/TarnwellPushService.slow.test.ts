@@ -147,7 +147,7 @@ test("people are offered the newer WordPress of the platform once, and told of o
   expect(coreUpdate).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "older" }), "6.1.1");
   await expect.poll(() => pair.banners.splice(0)).toMatchObject([{ siteID: "older", id: "updating-error" }]);
 
-  pair.wordPressVersion = "7.0";
+  pair.wordPressVersion = "99.0";
   await pushes.pushToSite(pair.describeTransfer(site));
   expect(pair.alerts.at(-1)).toMatchObject([{ title: "Uh-oh! Unsupported version of WordPress." }]);
   expect([pair.banners, pair.fixture.news.at(-1)]).toEqual([[], "older running"]);
