@@ -35,6 +35,11 @@ test.each([
     "The storage can't be reached (dial tcp: no such host).",
   ],
   [
+    "there is none, and restic tells that to programs",
+    JSON.stringify({ message_type: "exit_error", code: 1, message: `Fatal: Get "${address}": dial tcp: no such host` }),
+    "The storage can't be reached (dial tcp: no such host).",
+  ],
+  [
     "something else has failed after the network had come back",
     `Post "${address}": unexpected EOF\n${"restoring\n".repeat(8)}Fatal: no space left on device`,
     "Fatal: no space left on device",

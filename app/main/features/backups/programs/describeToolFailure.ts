@@ -17,9 +17,19 @@ const unreachable = /\b[A-Z][a-z]+ "https?:(?!\/\/localhost\/)[^"]+": (.+)/;
 /** What a program says of its failure comes last. Before that, it may have complained about each file. */
 const toldLines = 8;
 
+/** While restic tells its progress to programs, newer versions write their errors for these too. */
+function readLine(line: string): string {
+  try {
+    const { message, error } = JSON.parse(line) as { message?: string; error?: { message?: string } };
+    return message ?? error?.message ?? line;
+  } catch {
+    return line;
+  }
+}
+
 /** Says why a program has failed, in plain words if these are known, otherwise in its own. */
 export function describeToolFailure(stderr: string): string {
-  const lastAttempt = stderr.trim().split(nextAttempt).at(-1)!;
+  const lastAttempt = stderr.trim().split("\n").map(readLine).join("\n").split(nextAttempt).at(-1)!;
   const known = knownFailures.find(([pattern]) => pattern.test(lastAttempt));
   if (known) return known[1];
   const lastLines = lastAttempt.split("\n").slice(-toldLines).join("\n");
