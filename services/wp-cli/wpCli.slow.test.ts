@@ -115,6 +115,17 @@ test("a configuration that ends the program is a failure, whatever it answers", 
   await writeFile(file, code);
 });
 
+test("in a site's shell too, nothing but the answer reaches the output", async () => {
+  const folder = join(shop.site.paths.webRoot, "wp-content", "mu-plugins");
+  await mkdir(folder);
+  await writeFile(join(folder, "old.php"), "<?php trigger_error('old', E_USER_DEPRECATED); trigger_error('odd');");
+  const { command, cwd, env, args } = helperWpCli.buildSpawnDescriptor(shop.site, ["option", "get", "home"]);
+  const line = ["-d", "display_errors=1", ...args.filter((argument) => !argument.startsWith("--require"))];
+  const { stdout, stderr } = await execOutputs(command, line, { cwd, env });
+  expect([stdout, stderr]).toEqual(["http://shop.test\n", expect.stringMatching(/^(?!.*: old in).*: odd in/s)]);
+  await rm(folder, { recursive: true });
+});
+
 test.each([
   ["http://shop.test", "https://the-longest-bakery.example.test"],
   ["https://the-longest-bakery.example.test", "http://b.test"],
