@@ -45,6 +45,7 @@ interface RunOptions {
   cwd?: string;
   readLine?: (line: string) => void;
   signal?: AbortSignal | undefined;
+  lastError?: RegExp;
 }
 
 interface StatusLine {
@@ -123,7 +124,10 @@ export class ResticClient {
     { targetDir, signal }: RestoreTarget,
   ): Promise<void> {
     this.#logger.info(`Restoring snapshot ${snapshotId}`);
-    await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository, { signal });
+    // Newer versions would then ask several times for each further file, which takes hours. Only this line says that no other
+    // part of the storage has the same data.
+    const lastError = /ignoring error for .*<data\/\w+> does not exist/;
+    await this.#run(["restore", checkSnapshotId(snapshotId), "--target", targetDir], repository, { signal, lastError });
   }
 
   /** Also removes the data that no other snapshot uses. May be repeated when it was cut short. */

@@ -25,6 +25,11 @@ test.each([
     "Try again when that has ended.",
   ],
   [
+    "somebody has deleted files of theirs",
+    "ignoring error for /a: ReadFull(<data/a1>): <data/a1> does not exist\nFatal: There were 4 errors",
+    "The storage has lost a part of this backup.",
+  ],
+  [
     "nobody gives a new token any more",
     `rclone: ERROR : locks: Get "${address}": token expired and there's no refresh token - manually refresh`,
     "Disconnect the account",

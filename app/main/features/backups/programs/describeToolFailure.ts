@@ -5,6 +5,7 @@ const knownFailures: [RegExp, string][] = [
     /(expired|invalid)_access_token|Invalid Credentials|token expired/,
     "The storage doesn't let Orvel in any more. Disconnect the account, and connect it again.",
   ],
+  [/<data\/\w+> does not exist/, "The storage has lost a part of this backup."],
   [/already locked/, "These backups are in use, maybe on another computer. Try again when that has ended."],
 ];
 

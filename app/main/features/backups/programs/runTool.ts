@@ -12,6 +12,8 @@ interface ToolOptions {
   readLine?: (line: string) => void;
   /** Ends the program. */
   signal?: AbortSignal | undefined;
+  /** So does an error like this one, after which the program could only go on failing. */
+  lastError?: RegExp;
 }
 
 const keptErrorLength = 20_000;
@@ -20,7 +22,7 @@ const keptErrorLength = 20_000;
 export async function runTool(
   file: string,
   args: string[],
-  { readLine, signal, ...options }: ToolOptions,
+  { readLine, signal, lastError, ...options }: ToolOptions,
 ): Promise<string> {
   signal?.throwIfAborted();
   const program = new LaunchedProgram(file, args, options);
@@ -32,7 +34,14 @@ export async function runTool(
   let failure: Error | undefined;
   program.on("error", (error) => (failure = error));
   let stderr = "";
-  program.stderr.setEncoding("utf8").on("data", (text: string) => (stderr = (stderr + text).slice(-keptErrorLength)));
+  let isHopeless = false;
+  program.stderr.setEncoding("utf8").on("data", (text: string) => {
+    // The rest would only tell of the end.
+    if (isHopeless) return;
+    stderr = (stderr + text).slice(-keptErrorLength);
+    isHopeless = lastError?.test(stderr) ?? false;
+    if (isHopeless) end();
+  });
   const lines: string[] = [];
   const reading = once(
     createInterface({ input: program.stdout }).on("line", readLine ?? ((line) => lines.push(line))),
@@ -44,7 +53,9 @@ export async function runTool(
   ];
   signal?.removeEventListener("abort", end);
   const stdout = lines.join("\n").trim();
-  if (code === 0 && !failure) return stdout;
+  if (code === 0 && !failure && !isHopeless) return stdout;
   failure ??= new Error(describeToolFailure(stderr) || `${file} ended with ${endSignal ?? `code ${code}`}.`);
-  throw new ExecError(Object.assign(failure, { code: code ?? undefined }), { stdout, stderr });
+  // restic that is ended while it tries a password says that this is wrong.
+  const wasEnded = isHopeless || signal?.aborted;
+  throw new ExecError(Object.assign(failure, { code: wasEnded ? undefined : (code ?? undefined) }), { stdout, stderr });
 }
