@@ -1,17 +1,18 @@
 // Prepares the project for starting or testing: installs what is missing and builds what has changed.
 // Runs on any Node, because the project's own Node is one of the packages that it installs.
 import { spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, readdirSync, readFileSync, utimesSync } from "node:fs";
+import { accessSync, constants, existsSync, readFileSync, utimesSync } from "node:fs";
 import { basename, delimiter, dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
-import { assembleAdminer, listMissingAdminer } from "./assembleAdminer.mjs";
-import { assembleBackupPrograms, listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
-import { assembleComposer, listMissingComposer } from "./assembleComposer.mjs";
+import { assembleAdminer } from "./assembleAdminer.mjs";
+import { assembleBackupPrograms } from "./assembleBackupPrograms.mjs";
+import { assembleComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
-import { assembleWordPress, listMissingWordPress } from "./assembleWordPress.mjs";
+import { assembleWordPress } from "./assembleWordPress.mjs";
 import { builds, isUpToDate } from "./builds.mjs";
+import { installHeadlessShell, installPrograms } from "./installPrograms.mjs";
 import { remove, replacePath } from "./replacePath.mjs";
-import { listMissingPrograms, listOutdatedServices, projectPath } from "./servicePackages.mjs";
+import { listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
 export { projectPath };
 const at = (...parts) => join(projectPath, ...parts);
@@ -32,24 +33,6 @@ export const projectEnvironment = {
   PATH: at("node_modules", ".bin") + delimiter + process.env.PATH,
 };
 
-/**
- * Programs that the system needs: their names on the path, the Debian package that contains them, and what needs them.
- * Those that sites run on are in `serviceRecipes.mjs`.
- */
-const programs = [
-  {
-    names: JSON.parse(readFileSync(at("app", "shell", "main", "browserNames.json"), "utf8")),
-    package: "chromium",
-    for: "windows",
-  },
-  { names: ["certutil"], package: "libnss3-tools", for: "certificates" },
-  { names: ["ssh"], package: "openssh-client", for: "transfers" },
-  { names: ["rsync"], package: "rsync", for: "transfers" },
-  { names: ["Xvfb"], package: "xvfb", for: "tests" },
-  { names: ["zip"], package: "zip", for: "tests" },
-  { names: ["unzip"], package: "unzip", for: "tests" },
-];
-
 function run(command, args, options = {}) {
   const defaults = { cwd: projectPath, env: environment, stdio: "inherit" };
   const { status, error } = spawnSync(command, args, { ...defaults, ...options });
@@ -65,9 +48,6 @@ function allows(access, path) {
     return false;
   }
 }
-
-const isOnPath = (name) =>
-  (process.env.PATH ?? "").split(delimiter).some((folder) => allows(constants.X_OK, join(folder, name)));
 
 /** Whether node_modules matches the lock file. Optional packages, such as those for other systems, may be missing. */
 function packagesAreInstalled() {
@@ -102,78 +82,6 @@ function runNpm(...args) {
   else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
 }
 
-const isRoot = process.getuid?.() === 0;
-
-function runAsRoot(...command) {
-  if (!isRoot) command.unshift("sudo");
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  run(command[0], command.slice(1), { stdio: ["inherit", "ignore", "inherit"], env });
-}
-
-const installAsRoot = (...names) => runAsRoot("apt-get", "-qq", "install", "-y", "--no-install-recommends", ...names);
-
-function installPrograms(purposes) {
-  if (process.platform !== "linux") return;
-  const missing = programs.filter(
-    (program) =>
-      purposes.includes(program.for) &&
-      !program.names.some(isOnPath) &&
-      !(program.for === "windows" && process.env.ORVEL_BROWSER),
-  );
-  const names = [
-    ...missing.map((program) => program.package),
-    ...listMissingPrograms(),
-    ...listMissingWordPress(),
-    ...listMissingComposer(),
-    ...listMissingBackupPrograms(),
-    ...listMissingAdminer(),
-  ];
-  if (names.length === 0) return;
-  if (!isOnPath("apt-get")) {
-    console.error(`Please install with your system's package manager: ${names.join(", ")}`);
-    return;
-  }
-  console.log(`Installing ${names.join(", ")}…`);
-  const known = listSystemServers();
-  try {
-    runAsRoot("apt-get", "-qq", "update");
-    installAsRoot(...names);
-  } catch (error) {
-    console.error(`${error.message}\nPlease install yourself: ${names.join(", ")}`);
-  }
-  // Debian starts the servers that it installs, now and at every boot. Sites start their own and need the web's ports.
-  for (const name of listSystemServers().filter((each) => !known.includes(each))) {
-    try {
-      runAsRoot("service", name, "stop");
-      runAsRoot("update-rc.d", name, "disable");
-    } catch (error) {
-      console.error(`${error.message}\nThe system's own ${name} may hold the ports that sites need.`);
-    }
-  }
-}
-
-/**
- * Tests are quicker in a browser without the parts for a screen, but do without it. So it is worth nobody's password, and comes by
- * itself: it fits only one version of the browser, and not every relative of Debian has it.
- */
-function installHeadlessShell() {
-  const name = "chromium-headless-shell";
-  const works = (command, ...args) => spawnSync(command, args, { stdio: "ignore" }).status === 0;
-  if (process.platform !== "linux" || isOnPath(name) || !works("apt-cache", "show", name)) return;
-  if (!isRoot && !works("sudo", "-n", "true")) return;
-  console.log(`Installing ${name}…`);
-  try {
-    installAsRoot(name);
-  } catch (error) {
-    console.error(`${error.message}\nThe tests take the usual browser.`);
-  }
-}
-
-/** The web servers that the system would run itself. */
-function listSystemServers() {
-  return readdirSync("/etc/init.d").filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
-}
-
 /** Runs in its own process, because it needs the project's Node. */
 function assembleServices() {
   if (listOutdatedServices().length === 0) return;
@@ -201,7 +109,7 @@ function build(name) {
 /** @param {{ forTests?: boolean }} options */
 export function prepare({ forTests = false } = {}) {
   installPackages();
-  installPrograms(["windows", "certificates", "transfers", ...(forTests ? ["tests"] : [])]);
+  installPrograms({ forTests });
   if (forTests) installHeadlessShell();
   assembleServices();
   assembleWordPress();

@@ -31,11 +31,9 @@ export function findSharedModules(name) {
   return Array.from(imports, ([, path]) => resolve(folder, path));
 }
 
-/** Lists the Debian packages with the programs that this system lacks. */
-export function listMissingPrograms() {
-  return Object.entries(serviceRecipes).flatMap(([name, { debianPackages = [] }]) =>
-    findFiles(name) ? [] : debianPackages,
-  );
+/** Lists the Debian packages with the programs of a service if this system lacks one. */
+export function listMissingPrograms(name) {
+  return findFiles(name) ? [] : serviceRecipes[name].debianPackages;
 }
 
 /** The names of the assembled packages of a service. */

@@ -1,0 +1,164 @@
+// Installs the programs that the application takes from the system, and says what doesn't work without the others. Runs
+// before every start, so it starts no program unless one is missing.
+import { spawnSync } from "node:child_process";
+import { accessSync, constants, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import { listMissingAdminer } from "./assembleAdminer.mjs";
+import { listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
+import { listMissingComposer } from "./assembleComposer.mjs";
+import { listMissingWordPress } from "./assembleWordPress.mjs";
+import { listMissingPrograms, projectPath } from "./servicePackages.mjs";
+
+/**
+ * Debian packages that only help together, and the beginning of a sentence that ends with their names.
+ * @typedef {{ packages: string[], loss: string }} Need
+ */
+
+const browserNames = JSON.parse(readFileSync(join(projectPath, "app", "shell", "main", "browserNames.json"), "utf8"));
+
+/** Programs by their names on the path. */
+const programs = [
+  {
+    names: browserNames,
+    package: "chromium",
+    loss: "Orvel has no window of its own without Google Chrome, Microsoft Edge, Brave or",
+  },
+  { names: ["certutil"], package: "libnss3-tools", loss: "Browsers warn of the certificates of sites without" },
+  { names: ["xdg-open"], package: "xdg-utils", loss: "Nothing opens in your browser without" },
+  { names: ["ps"], package: "procps", loss: "Nobody sees how busy sites are without" },
+  { names: ["ssh"], package: "openssh-client", loss: "Nothing can be pushed or pulled without" },
+  { names: ["rsync"], package: "rsync", loss: "Nothing can be pushed or pulled without" },
+];
+const testPrograms = [
+  { names: ["Xvfb"], package: "xvfb" },
+  ...["curl", "python3", "unzip", "zip"].map((name) => ({ names: [name], package: name })),
+].map((program) => ({ ...program, loss: "Some tests fail without" }));
+
+const isRoot = () => process.getuid?.() === 0;
+const refusedPath = join(projectPath, "build", "refused-programs");
+
+/** Also tells what is missing afterwards. */
+export function installPrograms({ forTests }) {
+  if (process.platform !== "linux") return;
+  const missing = listMissing(forTests);
+  if (missing.length === 0) return;
+  if (!isOnPath("apt-get")) {
+    console.error(`Please install with your system's package manager: ${listPackages(missing).join(", ")}`);
+    return;
+  }
+  // Nobody is asked for a password in vain. A new system knows no packages before the first update, though.
+  const lists = "/var/lib/apt/lists";
+  const knowsPackages = existsSync(lists) && readdirSync(lists).some((name) => name.includes("_Packages"));
+  const wanted = listPackages(knowsPackages ? findInstallable(missing) : missing);
+  if (wanted.length > 0) {
+    console.log(`Installing ${wanted.join(", ")}…`);
+    if (!mayInstall(wanted.join(" "))) {
+      console.error(`Not installed. An administrator can do that with: sudo apt-get install ${wanted.join(" ")}`);
+      return;
+    }
+    runAsRoot("apt-get", "-qq", "update");
+    install(listPackages(findInstallable(listMissing(forTests))));
+  }
+  for (const { packages, loss } of listMissing(forTests)) console.error(`${loss} ${packages.join(", ")}.`);
+}
+
+/** @returns {Need[]} */
+function listMissing(forTests) {
+  const missing = [...programs, ...(forTests ? testPrograms : [])].filter(
+    ({ names, package: name }) => !names.some(isOnPath) && !(name === "chromium" && process.env.ORVEL_BROWSER),
+  );
+  return [
+    ...missing.map(({ package: name, loss }) => ({ packages: [name], loss })),
+    { packages: listMissingPrograms("nginx"), loss: "No site has its domain without" },
+    { packages: listMissingPrograms("apache"), loss: "No site runs on Apache without" },
+    { packages: listMissingPrograms("php"), loss: "No site runs without" },
+    { packages: listMissingPrograms("mariadb"), loss: "No site runs without" },
+    { packages: listMissingWordPress(), loss: "New sites wait for a download of WordPress without" },
+    { packages: listMissingComposer(), loss: "The shells of sites lack a command without" },
+    ...listMissingBackupPrograms().map((name) => ({ packages: [name], loss: "There are no backups without" })),
+    { packages: listMissingAdminer(), loss: "No tool opens the databases of sites without" },
+  ].filter(({ packages }) => packages.length > 0);
+}
+
+const listPackages = (needs) => needs.flatMap(({ packages }) => packages);
+
+/** One package that can't be had keeps none of the others away. */
+function findInstallable(needs) {
+  if (canInstall(listPackages(needs))) return needs;
+  return needs.length > 1 ? needs.flatMap((need) => findInstallable([need])) : [];
+}
+
+/** Also waits for updates that the system may be installing. */
+const installOptions = "-qq install -y --no-install-recommends --no-remove -o DPkg::Lock::Timeout=300".split(" ");
+
+/** Whether there is something to install, and nothing that people have would have to go for it. */
+function canInstall(names) {
+  const args = [...installOptions, "--simulate", ...names];
+  const { status, stdout } = spawnSync("apt-get", args, { encoding: "utf8" });
+  return status === 0 && /^Inst /m.test(stdout);
+}
+
+function install(names) {
+  if (names.length === 0) return;
+  const known = listSystemServers();
+  runAsRoot("apt-get", ...installOptions, ...names);
+  // Debian starts the servers that it installs, now and at every boot. Sites start their own and need the web's ports.
+  for (const name of listSystemServers().filter((each) => !known.includes(each))) {
+    if (!runAsRoot("service", name, "stop") || !runAsRoot("update-rc.d", name, "disable"))
+      console.error(`The system's own ${name} may hold the ports that sites need.`);
+  }
+}
+
+/** The web servers that the system would run itself. */
+function listSystemServers() {
+  return readdirSync("/etc/init.d").filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
+}
+
+const needsNoPassword = () => isRoot() || spawnSync("sudo", ["-n", "true"]).status === 0;
+
+/** Asks for a password if need be, but not at every start if somebody can't or won't install the same programs. */
+function mayInstall(names) {
+  if (needsNoPassword()) return true;
+  if (existsSync(refusedPath) && readFileSync(refusedPath, "utf8") === names) return false;
+  if (runAsRoot("true")) return true;
+  try {
+    // Without a terminal, nobody was asked.
+    if (process.stdin.isTTY) writeFileSync(refusedPath, names);
+  } catch {
+    // The project may belong to somebody else. The next start asks again, then.
+  }
+  return false;
+}
+
+/** Tells whether that worked. The program says what went wrong. */
+function runAsRoot(...command) {
+  // `sudo` doesn't pass on the environment.
+  const args = ["DEBIAN_FRONTEND=noninteractive", ...command];
+  const [program, ...rest] = isRoot() ? ["env", ...args] : ["sudo", "env", ...args];
+  return spawnSync(program, rest, { stdio: ["inherit", "ignore", "inherit"] }).status === 0;
+}
+
+/**
+ * Tests are quicker in a browser without the parts for a screen, but do without it. So it is worth nobody's password, and comes by
+ * itself: it fits only one version of the browser, and not every relative of Debian has it.
+ */
+export function installHeadlessShell() {
+  const name = "chromium-headless-shell";
+  if (process.platform !== "linux" || isOnPath(name) || !canInstall([name])) return;
+  if (!needsNoPassword()) return;
+  console.log(`Installing ${name}…`);
+  install([name]);
+}
+
+function isOnPath(name) {
+  return (process.env.PATH ?? "").split(delimiter).some((folder) => canRun(join(folder, name)));
+}
+
+function canRun(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

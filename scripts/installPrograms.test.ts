@@ -1,0 +1,61 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installPrograms } from "./installPrograms.mjs";
+import { projectPath } from "./servicePackages.mjs";
+
+let folder: string;
+
+const addProgram = (name: string, script: string) =>
+  writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+
+/** A system that has no package of Chromium, or of rclone as some, and at first none of the other programs. */
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orvel-programs-"));
+  vi.stubEnv("PATH", folder);
+  vi.stubEnv("ORVEL_BROWSER", "");
+  for (const name of ["env", "true"]) symlinkSync(`/usr/bin/${name}`, join(folder, name));
+  addProgram("sudo", 'exec "$@"');
+  const installAll = `for name in certutil xdg-open ps ssh rsync; do /bin/ln -s /bin/true '${folder}'/$name; done`;
+  addProgram(
+    "apt-get",
+    `case "$*" in
+    *--simulate*chromium* | *--simulate*rclone*) exit 100 ;;
+    *--simulate*) echo "Inst them" ;;
+    *install*) echo "$@" >>'${folder}/log'; ${installAll} ;;
+    esac`,
+  );
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true });
+});
+
+test.runIf(existsSync("/etc/debian_version"))("a program that can't be had keeps no other away, and is told of", () => {
+  const told = vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(console, "log").mockReturnValue();
+  for (const _ of ["first start", "next start"]) {
+    told.mockClear();
+    installPrograms({ forTests: false });
+    expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Orvel has no window of its own .* or chromium\.$/));
+  }
+  expect(readFileSync(join(folder, "log"), "utf8")).toMatch(/^(?!.*chromium).* libnss3-tools .* rsync.*\n$/);
+});
+
+test.runIf(existsSync("/etc/debian_version"))(
+  "whoever may not install programs is asked for a password only once",
+  () => {
+    vi.spyOn(console, "error").mockReturnValue();
+    vi.spyOn(console, "log").mockReturnValue();
+    vi.spyOn(process, "getuid").mockReturnValue(1000);
+    vi.spyOn(process, "stdin", "get").mockReturnValue({ isTTY: true } as typeof process.stdin);
+    addProgram("sudo", `[ "$1" = -n ] || echo asked >>'${folder}/log'; exit 1`);
+    const notePath = join(projectPath, "build", "refused-programs");
+    rmSync(notePath, { force: true });
+    for (const _ of ["first start", "next start"]) installPrograms({ forTests: false });
+    rmSync(notePath);
+    expect(readFileSync(join(folder, "log"), "utf8")).toBe("asked\n");
+  },
+);
