@@ -8,10 +8,12 @@ import { fileURLToPath } from "node:url";
 import { keepCopies, replacePath } from "./replacePath.mjs";
 import { projectPath, readFingerprint } from "./servicePackages.mjs";
 
-const debianPackages = ["wordpress", "wordpress-l10n", "wordpress-theme-twentytwentythree"];
 /** The installed WordPress has links to their files. */
-const linkedPackages = ["ca-certificates", "libjs-cropper", "libjs-underscore", "php-getid3"];
+const linkedPackages =
+  "ca-certificates libjs-cropper libjs-jquery-ui libjs-lodash libjs-underscore libphp-phpmailer php-getid3".split(" ");
 const installedPath = "/usr/share/wordpress";
+const versionPath = join(installedPath, "wp-includes", "version.php");
+const themesPath = join(installedPath, "wp-content", "themes");
 const resource = (...names) => join(projectPath, "extraResources", ...names);
 const archivePath = resource("wordpress.tar.gz");
 /** Describes the content of the archive. */
@@ -19,17 +21,23 @@ const descriptionPath = resource("wordpress.json");
 
 /** Lists the Debian packages if this system lacks one. PHP comes first, or WordPress would install a web server too. */
 export function listMissingWordPress() {
-  return debianPackages.every((name) => existsSync(listOf(name))) ? [] : ["php", ...debianPackages];
+  return isInstalled() ? [] : ["php", "wordpress", ...listRecommended()];
+}
+
+const isInstalled = () => existsSync(versionPath) && existsSync(themesPath) && readdirSync(themesPath).length > 0;
+
+/** The theme and the languages that belong to this release. Other packages recommend much that nobody needs here. */
+function listRecommended() {
+  const { stdout } = spawnSync("apt-cache", ["show", "--no-all-versions", "wordpress"], { encoding: "utf8" });
+  return /^Recommends: .*$/m.exec(stdout ?? "")?.[0].match(/wordpress-[\w-]+/g) ?? [];
 }
 
 export function assembleWordPress() {
   assembleWpCli();
-  if (listMissingWordPress().length > 0 || isUpToDate()) return;
+  if (!isInstalled() || isUpToDate()) return;
   console.log("Packing WordPress…");
   replacePath(archivePath, pack);
-  const [, version] = /\$wp_version = '([^']+)'/.exec(
-    readFileSync(join(installedPath, "wp-includes", "version.php"), "utf8"),
-  );
+  const [, version] = /\$wp_version = '([^']+)'/.exec(readFileSync(versionPath, "utf8"));
   const description = JSON.stringify({ version, fingerprint: createFingerprint() });
   replacePath(descriptionPath, (path) => writeFileSync(path, description));
 }
@@ -61,7 +69,8 @@ function isUpToDate() {
 /** Changes when one of the packages is upgraded or this script changes. */
 function createFingerprint() {
   const hash = createHash("sha256").update(readFileSync(fileURLToPath(import.meta.url)));
-  for (const name of [...debianPackages, ...linkedPackages]) {
+  const themes = readdirSync(themesPath).map((theme) => `wordpress-theme-${theme}`);
+  for (const name of ["wordpress", "wordpress-l10n", ...themes, ...linkedPackages]) {
     hash.update(String(statSync(listOf(name), { throwIfNoEntry: false })?.mtimeMs));
   }
   return hash.digest("hex");
