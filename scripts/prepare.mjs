@@ -68,6 +68,10 @@ function packagesAreInstalled() {
 
 export function installPackages() {
   if (packagesAreInstalled()) return;
+  if (!process.allowedNodeEnvironmentFlags.has("--import")) {
+    console.error(`Please install Node 18.18 or later. Yours is ${process.version}.`);
+    process.exit(1);
+  }
   console.log("Installing packages…");
   runNpm("ci", "--ignore-scripts", "--no-audit", "--no-fund");
   // Node itself is downloaded by its package's script. Other scripts would only compile things that nothing needs.
@@ -76,10 +80,14 @@ export function installPackages() {
 
 function runNpm(...args) {
   args.push("--loglevel", "error");
+  // npm leaves out what doesn't suit the Node that it runs on itself, such as the one of Debian 12.
+  const { version } = JSON.parse(readFileSync(at("package-lock.json"), "utf8")).packages["node_modules/node"];
+  const pretence = `data:text/javascript,Object.defineProperty(process,'version',{value:'v${version}'})`;
+  const env = { ...environment, NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ""} --import=${pretence}` };
   // Use the npm that runs this script, but not its Node: that may be the project's own, which npm removes first.
   const npm = process.env.npm_execpath;
-  if (npm?.endsWith(".js")) run("node", [npm, ...args]);
-  else run(windows ? "npm.cmd" : "npm", args, { shell: windows });
+  if (npm?.endsWith(".js")) run("node", [npm, ...args], { env });
+  else run(windows ? "npm.cmd" : "npm", args, { env, shell: windows });
 }
 
 /** Runs in its own process, because it needs the project's Node. */
