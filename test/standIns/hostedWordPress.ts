@@ -19,12 +19,22 @@ interface HostedSite extends HostedPlace {
   title: string;
 }
 
+let theme: Promise<string> | undefined;
+
+/** Each release of WordPress comes with another one. */
+async function findTheme(): Promise<string> {
+  const styles = "wordpress/wp-content/themes/*/style.css";
+  const { stdout } = await run("tar", ["--list", "--file", archive, "--wildcards", styles]);
+  return stdout.split("/")[3]!;
+}
+
 /** Writes the site's content: its database, its configuration and an upload. WordPress itself would take a second. */
 export async function writeSite({ publicPath, databasePath, domain, title }: HostedSite): Promise<void> {
   await mkdir(join(publicPath, "wp-content", "uploads"), { recursive: true });
   const dump = await readFile(join(import.meta.dirname, "wordPress.sql"), "utf8");
-  const text = title.replaceAll("'", "''");
-  await writeFile(databasePath, dump.replaceAll("{{domain}}", domain).replaceAll("{{title}}", text));
+  const values = { domain, title: title.replaceAll("'", "''"), theme: await (theme ??= findTheme()) };
+  const fill = (_: string, name: keyof typeof values) => values[name];
+  await writeFile(databasePath, dump.replace(/\{\{(domain|title|theme)\}\}/g, fill));
   await writeFile(join(publicPath, "wp-content", "uploads", "hours.txt"), "From six to noon\n");
   const configuration = `<?php\ndefine( 'DB_NAME', 'remote' );\n$table_prefix = 'wp_';\nrequire_once __DIR__ . '/wp-settings.php';\n`;
   await writeFile(join(publicPath, "wp-config.php"), configuration);

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { DesktopShell } from "../../../shell/shell.ts";
@@ -20,7 +20,15 @@ const administrator = { adminUsername: "Änn O'Neil", adminPassword: "pa'ss", ad
 async function install({ site }: TestSite, language?: string): Promise<void> {
   createServiceContainer({ desktopShell: {} as DesktopShell, env });
   const installer = new WordPressInstaller(site, { jsonRequest: fail, request: fail }, administrator, language);
-  await installer.standardInstall({ includeDefaultContent: true });
+  await installer.addFiles({ includeDefaultContent: true });
+  if (language) await addLanguage(join(site.paths.webRoot, "wp-content", "languages"), language);
+  await installer.standardInstall();
+}
+
+/** Not every system's WordPress has languages, and there is no network to bring them. */
+async function addLanguage(folder: string, language: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, `${language}.mo`), "", { flag: "a" });
 }
 
 async function signIn(shop: TestSite, log: string, pwd: string): Promise<boolean> {
