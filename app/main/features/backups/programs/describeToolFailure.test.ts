@@ -4,6 +4,12 @@ import { describeToolFailure } from "./describeToolFailure.ts";
 const address = "https://api.dropboxapi.com/2/files/list_folder";
 
 test.each([
+  ["the system has no rclone", "spawn /opt/bin/rclone ENOENT", "one is missing here"],
+  [
+    "the system has none for restic",
+    'Fatal: create repository at rclone:dropbox:a1 failed: exec: "rclone": executable file not found in $PATH',
+    "one is missing here",
+  ],
   [
     "Dropbox is full",
     "rclone: ERROR : data/a1: upload failed: path/insufficient_space\nFatal: unable to save snapshot: server response unexpected: 500",

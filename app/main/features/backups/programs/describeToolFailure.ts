@@ -1,5 +1,9 @@
 /** What people can do something about. The programs tell of it at length, and after each attempt. */
 const knownFailures: [RegExp, string][] = [
+  [
+    /\b(restic|rclone)( ENOENT|": executable file not found|: not found)/,
+    "Backups need the programs restic and rclone, and one is missing here.",
+  ],
   [/insufficient_space|storageQuotaExceeded/, "The storage is full."],
   [
     /(expired|invalid)_access_token|Invalid Credentials|token expired/,

@@ -32,7 +32,11 @@ export async function runTool(
     });
   signal?.addEventListener("abort", end);
   let failure: Error | undefined;
-  program.on("error", (error) => (failure = error));
+  program.on("error", (error) => {
+    // Whoever waits for the end gets this error too.
+    error.message = describeToolFailure(error.message);
+    failure = error;
+  });
   let stderr = "";
   let isHopeless = false;
   program.stderr.setEncoding("utf8").on("data", (text: string) => {
