@@ -1,6 +1,6 @@
 // Assembles the service packages that are outdated. They ship with the application. Runs on the project's Node.
 import { spawnSync } from "node:child_process";
-import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { stripTypeScriptTypes } from "node:module";
 import { basename, join } from "node:path";
 import { copy, replacePath, remove } from "./replacePath.mjs";
@@ -12,6 +12,7 @@ import {
   listOutdatedServices,
   listPackages,
   packagesPath,
+  patchelfPath,
   projectPath,
 } from "./servicePackages.mjs";
 import { serviceRecipes } from "./serviceRecipes.mjs";
@@ -25,7 +26,9 @@ for (const name of listOutdatedServices()) {
 function assemble(name) {
   const source = join(projectPath, "services", name);
   const files = findFiles(name);
-  const fingerprint = createFingerprint(name, files);
+  // The system lets no program with a right to the web's ports load such copies, and a new nginx needs somebody's password.
+  const libraries = name === "nginx" ? [] : findLibraries(files);
+  const fingerprint = createFingerprint(name, files, libraries);
   const manifest = JSON.parse(readFileSync(join(source, "package.json"), "utf8"));
   const binVersion = manifest.version ?? readVersion(name, files);
   // The application uses the package with the highest build, even if it knows one from another checkout.
@@ -37,8 +40,10 @@ function assemble(name) {
     for (const path of findSharedModules(name)) cpSync(path, join(folder, "lib", basename(path)));
     stripTypes(folder);
     for (const [place, path] of Object.entries(files)) copy(path, join(folder, place));
+    if (libraries.length > 0) addLibraries(folder, files, libraries);
     serviceRecipes[name].finish?.(folder, binVersion);
-    writeFileSync(join(folder, "package.json"), JSON.stringify({ ...manifest, version, fingerprint }, null, 2));
+    const description = { ...manifest, version, fingerprint, libraries };
+    writeFileSync(join(folder, "package.json"), JSON.stringify(description, null, 2));
   });
   for (const entry of listPackages(name)) {
     if (entry !== packageName) remove(join(packagesPath, entry));
@@ -51,6 +56,33 @@ function readVersion(name, files) {
   const [version] = /\d+\.\d+\.\d+/.exec(stdout + stderr) ?? [];
   if (!version) throw new Error(`${files[program]} does not tell its version.`);
   return version;
+}
+
+/** Lists the system's libraries that a package needs, unless this system lacks the tool that leads programs to copies. */
+function findLibraries(files) {
+  const users = Object.keys(files).flatMap((place) => (isProgram(place) || place.endsWith(".so") ? files[place] : []));
+  if (users.length === 0 || !existsSync(patchelfPath)) return [];
+  const { stdout } = spawnSync("ldd", users, { encoding: "utf8" });
+  const paths = new Set(Array.from(stdout.matchAll(/ => (\/\S+)/g), ([, path]) => path));
+  // The compilers' own libraries stay compatible, and those of the system's C library only work together.
+  const lasting = /\/lib(c|m|dl|pthread|rt|resolv|util|gcc_s|stdc\+\+)\.so/;
+  return [...paths].filter((path) => !lasting.test(path));
+}
+
+/**
+ * Sites keep the programs that they were made with, but an upgrade of the system takes away libraries that only those have used.
+ * Extensions look where their program does. Programs that it starts don't.
+ */
+function addLibraries(folder, files, libraries) {
+  for (const path of libraries) copy(path, join(folder, "bin/linux/libraries", basename(path)));
+  const programs = Object.keys(files).filter(isProgram);
+  const options = ["--force-rpath", "--set-rpath", "$ORIGIN/libraries"];
+  const { status, stderr } = spawnSync(patchelfPath, [...options, ...programs], { cwd: folder, encoding: "utf8" });
+  if (status !== 0) throw new Error(`The programs can't be told where their libraries are: ${stderr}`);
+}
+
+function isProgram(place) {
+  return /^bin\/linux\/[^/]+$/.test(place);
 }
 
 /** Converts TypeScript to JavaScript: nothing is compiled where packages run, and programs start twice as fast. */

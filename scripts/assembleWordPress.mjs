@@ -6,7 +6,7 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { keepCopies, replacePath } from "./replacePath.mjs";
-import { projectPath, readFingerprint } from "./servicePackages.mjs";
+import { projectPath, readDescription } from "./servicePackages.mjs";
 
 /** The installed WordPress has links to their files. */
 const linkedPackages =
@@ -63,7 +63,7 @@ function pack(path) {
 }
 
 function isUpToDate() {
-  return existsSync(archivePath) && readFingerprint(descriptionPath) === createFingerprint();
+  return existsSync(archivePath) && readDescription(descriptionPath).fingerprint === createFingerprint();
 }
 
 /** Changes when one of the packages is upgraded or this script changes. */

@@ -10,7 +10,7 @@ import { listMissingWordPress } from "./assembleWordPress.mjs";
 import { listMissingPrograms, projectPath } from "./servicePackages.mjs";
 
 /**
- * Debian packages that only help together, and the beginning of a sentence that ends with their names.
+ * Debian packages that only help together, and what is lost without them.
  * @typedef {{ packages: string[], loss: string }} Need
  */
 
@@ -21,18 +21,23 @@ const programs = [
   {
     names: browserNames,
     package: "chromium",
-    loss: "Orvel has no window of its own without Google Chrome, Microsoft Edge, Brave or",
+    loss: "Orvel has no window of its own. Google Chrome, Microsoft Edge or Brave would do, too",
   },
-  { names: ["certutil"], package: "libnss3-tools", loss: "Browsers warn of the certificates of sites without" },
-  { names: ["xdg-open"], package: "xdg-utils", loss: "Nothing opens in your browser without" },
-  { names: ["ps"], package: "procps", loss: "Nobody sees how busy sites are without" },
-  { names: ["ssh"], package: "openssh-client", loss: "Nothing can be pushed or pulled without" },
-  { names: ["rsync"], package: "rsync", loss: "Nothing can be pushed or pulled without" },
+  { names: ["certutil"], package: "libnss3-tools", loss: "browsers warn of the certificates of sites" },
+  { names: ["xdg-open"], package: "xdg-utils", loss: "nothing opens in your browser" },
+  { names: ["ps"], package: "procps", loss: "nobody sees how busy sites are" },
+  {
+    names: ["patchelf"],
+    package: "patchelf",
+    loss: "today's sites may stop working with the next upgrade of the system",
+  },
+  { names: ["ssh"], package: "openssh-client", loss: "nothing can be pushed or pulled" },
+  { names: ["rsync"], package: "rsync", loss: "nothing can be pushed or pulled" },
 ];
 const testPrograms = [
   { names: ["Xvfb"], package: "xvfb" },
   ...["curl", "python3", "unzip", "zip"].map((name) => ({ names: [name], package: name })),
-].map((program) => ({ ...program, loss: "Some tests fail without" }));
+].map((program) => ({ ...program, loss: "some tests fail" }));
 
 const isRoot = () => process.getuid?.() === 0;
 const refusedPath = join(projectPath, "build", "refused-programs");
@@ -59,7 +64,8 @@ export function installPrograms({ forTests }) {
     runAsRoot("apt-get", "-qq", "update");
     install(listPackages(findInstallable(listMissing(forTests))));
   }
-  for (const { packages, loss } of listMissing(forTests)) console.error(`${loss} ${packages.join(", ")}.`);
+  const list = new Intl.ListFormat("en");
+  for (const { packages, loss } of listMissing(forTests)) console.error(`Without ${list.format(packages)}, ${loss}.`);
 }
 
 /** @returns {Need[]} */
@@ -69,14 +75,14 @@ function listMissing(forTests) {
   );
   return [
     ...missing.map(({ package: name, loss }) => ({ packages: [name], loss })),
-    { packages: listMissingPrograms("nginx"), loss: "No site has its domain without" },
-    { packages: listMissingPrograms("apache"), loss: "No site runs on Apache without" },
-    { packages: listMissingPrograms("php"), loss: "No site runs without" },
-    { packages: listMissingPrograms("mariadb"), loss: "No site runs without" },
-    { packages: listMissingWordPress(), loss: "New sites wait for a download of WordPress without" },
-    { packages: listMissingComposer(), loss: "The shells of sites lack a command without" },
-    ...listMissingBackupPrograms().map((name) => ({ packages: [name], loss: "There are no backups without" })),
-    { packages: listMissingAdminer(), loss: "No tool opens the databases of sites without" },
+    { packages: listMissingPrograms("nginx"), loss: "no site has its domain" },
+    { packages: listMissingPrograms("apache"), loss: "no site runs on Apache" },
+    { packages: listMissingPrograms("php"), loss: "no site runs" },
+    { packages: listMissingPrograms("mariadb"), loss: "no site runs" },
+    { packages: listMissingWordPress(), loss: "new sites wait for a download of WordPress" },
+    { packages: listMissingComposer(), loss: "the shells of sites lack a command" },
+    ...listMissingBackupPrograms().map((name) => ({ packages: [name], loss: "there are no backups" })),
+    { packages: listMissingAdminer(), loss: "no tool opens the databases of sites" },
   ].filter(({ packages }) => packages.length > 0);
 }
 

@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.stubEnv("ORVEL_BROWSER", "");
   for (const name of ["env", "true"]) symlinkSync(`/usr/bin/${name}`, join(folder, name));
   addProgram("sudo", 'exec "$@"');
-  const installAll = `for name in certutil xdg-open ps ssh rsync; do /bin/ln -s /bin/true '${folder}'/$name; done`;
+  const installAll = `for name in certutil xdg-open ps patchelf ssh rsync; do /bin/ln -s /bin/true '${folder}'/$name; done`;
   addProgram(
     "apt-get",
     `case "$*" in
@@ -39,7 +39,7 @@ test.runIf(existsSync("/etc/debian_version"))("a program that can't be had keeps
   for (const _ of ["first start", "next start"]) {
     told.mockClear();
     installPrograms({ forTests: false });
-    expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Orvel has no window of its own .* or chromium\.$/));
+    expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Without chromium, Orvel has no window of its own\./));
   }
   expect(readFileSync(join(folder, "log"), "utf8")).toMatch(/^(?!.*chromium).* libnss3-tools .* rsync.*\n$/);
 });

@@ -9,6 +9,9 @@ import { serviceRecipes } from "./serviceRecipes.mjs";
 export const projectPath = fileURLToPath(new URL("..", import.meta.url));
 export const packagesPath = join(projectPath, "extraResources", "vuzereror-services");
 
+/** Tells programs where to look for libraries. */
+export const patchelfPath = "/usr/bin/patchelf";
+
 /** Returns the files of a package by their place in it, or undefined if this system lacks some of them. */
 export function findFiles(name) {
   try {
@@ -49,23 +52,24 @@ export function listOutdatedServices() {
     if (!files) return false;
     const packages = listPackages(name);
     if (packages.length !== 1) return true;
-    return readFingerprint(join(packagesPath, packages[0], "package.json")) !== createFingerprint(name, files);
+    const { fingerprint, libraries } = readDescription(join(packagesPath, packages[0], "package.json"));
+    return fingerprint !== createFingerprint(name, files, libraries);
   });
 }
 
 export const isTest = (path) => path.includes(".test.");
 
-/** Returns the fingerprint that a JSON file contains, or undefined if the file is missing or damaged. */
-export function readFingerprint(path) {
+/** Returns what a JSON file contains, such as a fingerprint, or nothing if the file is missing or damaged. */
+export function readDescription(path) {
   try {
-    return JSON.parse(readFileSync(path, "utf8")).fingerprint;
+    return JSON.parse(readFileSync(path, "utf8"));
   } catch {
-    return undefined;
+    return {};
   }
 }
 
 /** Changes whenever something changes that goes into the package. */
-export function createFingerprint(name, files) {
+export function createFingerprint(name, files, libraries = []) {
   const hash = createHash("sha256");
   const add = (path) => {
     if (isTest(path)) return;
@@ -77,6 +81,7 @@ export function createFingerprint(name, files) {
   };
   const ownFolder = join(projectPath, "services", name);
   for (const path of [ownFolder, ...findSharedModules(name), ...Object.values(files)]) add(path);
+  for (const path of [patchelfPath, ...libraries]) if (existsSync(path)) add(path);
   for (const script of ["serviceRecipes.mjs", "assembleServices.mjs"]) add(join(projectPath, "scripts", script));
   return hash.digest("hex");
 }

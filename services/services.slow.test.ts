@@ -228,6 +228,17 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     expect(output).toEqual({ stdout: "all", stderr: "" });
   });
 
+  test("servers need no libraries of the system that its next release may lack", async () => {
+    const { apache, mariadb, php } = services;
+    const programs = [apache, mariadb].flatMap((service) => Object.values(service!.bin!));
+    const { stdout: needed } = await promisify(execFile)("ldd", programs);
+    // This has those of its extensions, too.
+    const args = ["-r", "readfile('/proc/self/maps');"];
+    const { stdout: loaded } = await promisify(execFile)(php!.bin!.php!, args, { env: php!.env });
+    const names = Array.from((needed + loaded).matchAll(/ \/(?:usr\/)?lib\S*\/([a-z_+]+)\S*\.so/g), ([, name]) => name);
+    expect(new Set(names)).toEqual(new Set(["libc", "libgcc_s", "libm", "libresolv", "libstdc++", "ld"]));
+  });
+
   test.runIf("multiSite" in options)("nginx finds the files of WordPress below each site of a network", async () => {
     expect(await (await ask("nginx", "/blog/wp-style.css")).text()).toBe("i {}");
   });
