@@ -1,7 +1,7 @@
 // What goes into the service packages besides their sources in `services/`: programs of this system, and files of this
 // project.
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -48,11 +48,17 @@ export const serviceRecipes = {
       "bin/linux/mysqladmin": "/usr/bin/mariadb-admin",
       "bin/linux/mysqlcheck": "/usr/bin/mariadb-check",
       "bin/linux/mysqldump": "/usr/bin/mariadb-dump",
+      "bin/linux/mysql_upgrade": "/usr/bin/mariadb-upgrade",
       "bin/linux/share/charsets": join(findDatabaseShare(), "charsets"),
       "bin/linux/share/english": join(findDatabaseShare(), "english"),
     }),
     version: ["bin/linux/mysqld", "--version"],
-    finish: createDatabase,
+    finish(folder, version) {
+      // `mysql_upgrade` looks for these beside itself.
+      symlinkSync("mysql", join(folder, "bin/linux/mariadb"));
+      symlinkSync("mysqlcheck", join(folder, "bin/linux/mariadb-check"));
+      createDatabase(folder, version);
+    },
   },
   mailpit: {
     listFiles: () => ({

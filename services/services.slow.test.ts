@@ -205,6 +205,13 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     await expect(writing).rejects.toThrow("--secure-file-priv");
   });
 
+  test("MariaDB finds the programs that upgrade the tables of an older version", async () => {
+    const { bin, configPath } = services.mariadb!;
+    const args = [`--defaults-file=${join(configPath, "my.cnf")}`, "--force"];
+    const { stdout } = await promisify(execFile)(bin!.mysql_upgrade!, args);
+    expect(stdout).toMatch(/FLUSH PRIVILEGES'\nOK\n$/);
+  });
+
   test("the page of the mail catcher shows what PHP sends, as it comes", async () => {
     const inbox = await browser.newPage();
     await inbox.goto(`http://localhost:${services.mailpit!.ports!.WEB![0]}`);

@@ -8,7 +8,7 @@ import { execFilePromise, registerVuzererorService, VuzererorService } from "@ge
 const packagePath = join(import.meta.dirname, "..");
 const [, binVersion = ""] = /-([\d.]+)/.exec(basename(packagePath)) ?? [];
 const programsPath = join(packagePath, "bin", "linux");
-const programs = ["mysqld", "mysql", "mysqldump", "mysqlcheck", "mysqladmin"];
+const programs = ["mysqld", "mysql", "mysqldump", "mysqlcheck", "mysqladmin", "mysql_upgrade"];
 
 const startTimeoutMs = 60_000;
 
@@ -79,6 +79,18 @@ class MariaDb extends VuzererorService {
     // With name resolution, connections through the port would count as the `root` account of the socket.
     const args = [`--defaults-file=${configuration}`, "--skip-name-resolve", ...options];
     return [{ name: "mysqld", binPath: this.bin!.mysqld!, args, env: {} }];
+  }
+
+  /** Brings the server's own tables into the form of this version. */
+  override async provision(): Promise<void> {
+    const madeBy = join(this.#dataFolder, "mysql_upgrade_info");
+    if (existsSync(madeBy) && readFileSync(madeBy, "utf8").startsWith(binVersion)) return;
+    // It would be ended if it named each table of a large network.
+    const args = [`--defaults-file=${join(this.configPath, "my.cnf")}`, "--silent"];
+    await execFilePromise(this.bin!.mysql_upgrade!, args).catch(
+      // Sites work with those of an older version.
+      (error: unknown) => this._logger.warn("The server's own tables were not upgraded.", { error }),
+    );
   }
 
   async waitForDB(): Promise<boolean> {

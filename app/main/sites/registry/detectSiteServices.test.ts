@@ -34,13 +34,16 @@ test.each([
   expect(detectMySQLVersionFromRunDir(folder)).toBe(version);
 });
 
-test("the database server is told by its marker, MySQL first", () => {
-  expect(detectDatabaseFromRunDir(folder)).toBeUndefined();
-  put("mysql/data/mysql_upgrade_info");
-  expect(detectDatabaseFromRunDir(folder)).toBe("mariadb");
-  put(history);
-  expect(detectDatabaseFromRunDir(folder)).toBe("mysql");
-});
+test.each(["mysql_upgrade_info", "mariadb_upgrade_info"])(
+  "the database server is told by %s, MySQL first",
+  (marker) => {
+    expect(detectDatabaseFromRunDir(folder)).toBeUndefined();
+    put(`mysql/data/${marker}`);
+    expect(detectDatabaseFromRunDir(folder)).toBe("mariadb");
+    put(history);
+    expect(detectDatabaseFromRunDir(folder)).toBe("mysql");
+  },
+);
 
 test.each([
   ["pid = /run\nlisten = /x/vuzereror-services/php-8.2.29+0/bin/linux/sbin/php-fpm", "8.2.29"],

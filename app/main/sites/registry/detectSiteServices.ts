@@ -14,7 +14,9 @@ export function detectMySQLVersionFromRunDir(runFolder: string): string | undefi
 
 export function detectDatabaseFromRunDir(runFolder: string): "mysql" | "mariadb" | undefined {
   if (existsSync(getHistoryPath(runFolder))) return "mysql";
-  return existsSync(join(runFolder, "mysql", "data", "mysql_upgrade_info")) ? "mariadb" : undefined;
+  // The second name is that of newer versions.
+  const names = ["mysql_upgrade_info", "mariadb_upgrade_info"];
+  return names.some((name) => existsSync(join(runFolder, "mysql", "data", name))) ? "mariadb" : undefined;
 }
 
 export function detectPHPVersionFromRunDir(runFolder: string): string | undefined {
