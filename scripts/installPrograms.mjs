@@ -145,6 +145,34 @@ function runAsRoot(...command) {
 }
 
 /**
+ * Ubuntu has Chromium only as a snap. That shows windows, but doesn't run in containers and reaches too little for tests. They get
+ * the browser of Playwright, which in turn shows no windows on Ubuntu's desktops, where its sandbox is forbidden.
+ * @returns {string | undefined} The path of the browser, which may not be found otherwise.
+ */
+export function installUbuntuBrowser({ forTests, nodePath }) {
+  // What Ubuntu calls `chromium-browser` only leads to the snap.
+  const hasOther = browserNames.some((name) => name !== "chromium-browser" && canRun(join("/usr/bin", name)));
+  const release = "/etc/os-release";
+  if (process.env.ORVEL_BROWSER || hasOther || !existsSync(release)) return;
+  if (!/^ID=ubuntu$/m.test(readFileSync(release, "utf8"))) return;
+  if (!forTests && existsSync("/run/snapd.socket")) {
+    const snap = "/snap/bin/chromium";
+    if (canRun(snap)) return snap;
+    console.log("Installing chromium…");
+    return runAsRoot("snap", "install", "chromium") ? snap : undefined;
+  }
+  const getPath = "require('playwright-core').chromium.executablePath()";
+  const path = spawnSync(nodePath, ["-p", getPath], { cwd: projectPath, encoding: "utf8" }).stdout.trim();
+  if (!existsSync(path)) {
+    console.log("Installing the browser of Playwright…");
+    const program = join(projectPath, "node_modules", "playwright-core", "cli.js");
+    for (const command of [["install-deps"], ["install", "--no-shell"]])
+      spawnSync(nodePath, [program, ...command, "chromium"], { stdio: ["inherit", "ignore", "inherit"] });
+  }
+  return existsSync(path) ? path : undefined;
+}
+
+/**
  * Tests are quicker in a browser without the parts for a screen, but do without it. So it is worth nobody's password, and comes by
  * itself: it fits only one version of the browser, and not every relative of Debian has it.
  */

@@ -10,7 +10,7 @@ import { assembleComposer } from "./assembleComposer.mjs";
 import { assembleCredits } from "./assembleCredits.mjs";
 import { assembleWordPress } from "./assembleWordPress.mjs";
 import { builds, isUpToDate } from "./builds.mjs";
-import { installHeadlessShell, installPrograms } from "./installPrograms.mjs";
+import { installHeadlessShell, installPrograms, installUbuntuBrowser } from "./installPrograms.mjs";
 import { remove, replacePath } from "./replacePath.mjs";
 import { listOutdatedServices, projectPath } from "./servicePackages.mjs";
 
@@ -117,6 +117,8 @@ function build(name) {
 /** @param {{ forTests?: boolean }} options */
 export function prepare({ forTests = false } = {}) {
   installPackages();
+  const browser = installUbuntuBrowser({ forTests, nodePath });
+  if (browser) projectEnvironment.ORVEL_BROWSER = process.env.ORVEL_BROWSER = browser;
   installPrograms({ forTests });
   if (forTests) installHeadlessShell();
   assembleServices();

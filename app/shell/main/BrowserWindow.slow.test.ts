@@ -20,10 +20,13 @@ afterAll(async () => {
   await rm(pagesPath, { recursive: true });
 });
 
+/** Ubuntu forbids the sandbox to the browser that tests get there. */
+const command = `exec "${findBrowser()}" "$@" --no-sandbox`;
+
 /** Wraps the browser so that it also opens a debugging port, which the test connects to. */
 function createOpenBrowser(): string {
   const path = join(createTemporaryFolder(), "browser");
-  writeFileSync(path, `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`, { mode: 0o755 });
+  writeFileSync(path, `#!/bin/sh\n${command} --remote-debugging-port=0\n`, { mode: 0o755 });
   return path;
 }
 
@@ -116,7 +119,7 @@ test("a window opens also in a snap, which reaches no hidden folder but its own"
   const home = createTemporaryFolder();
   const snap = join(home, "snap/bin/chromium");
   mkdirSync(dirname(snap), { recursive: true });
-  const script = `#!/bin/sh\ncase "$*" in *=${home}/.*) exit 21 ;; esac\nexec "${findBrowser()}" "$@"\n`;
+  const script = `#!/bin/sh\ncase "$*" in *=${home}/.*) exit 21 ;; esac\n${command}\n`;
   writeFileSync(snap, script, { mode: 0o755 });
   const application = await start(join(home, ".config/Test"), snap, { HOME: home });
   await openWindow(application);
