@@ -198,6 +198,8 @@ export class Browser {
       "--disable-quic",
       "--disable-features=Translate,MediaRouter",
       "--hide-crash-restore-bubble",
+      // The browser of Playwright, which draws the windows in Ubuntu's containers, would say in each that it is only for tests.
+      "--disable-infobars",
       // Without these, the browser asks the user to unlock their keyring, although it keeps nothing of ours there.
       "--password-store=basic",
       "--use-mock-keychain",
