@@ -31,7 +31,7 @@ export function planTransfer({
   for (const path of emptied) emptied.add(posix.dirname(path));
   const folders = [...removed].filter((path) => emptied.has(path) && !removed.has(posix.dirname(path)));
 
-  const transfer = createStep(transferred, ["--ignore-missing-args", ...(keepsNewerFiles ? ["--update"] : [])]);
+  const transfer = (paths: string[], args: string[] = []) => createStep(paths, ["--ignore-missing-args", ...args]);
   const deletions = [
     ...createStep(
       [...removed].filter((path) => !emptied.has(path)),
@@ -44,8 +44,16 @@ export function planTransfer({
       [...folders.map((path) => `R /${toPattern(path)}`), "R */", "P *"],
     ),
   ].map((step) => ({ ...step, isDeletion: true }));
-  // A site that is live gets its new files first, except where they take the place of folders.
-  return transferred.some((path) => emptied.has(path)) ? [...deletions, ...transfer] : [...transfer, ...deletions];
+  return [
+    // A site that is live gets its new files first, except where they take the place of folders.
+    ...transfer(
+      transferred.filter((path) => !emptied.has(path)),
+      keepsNewerFiles ? ["--update"] : [],
+    ),
+    ...deletions,
+    // Before 3.5, rsync would take a folder that was just emptied for a newer file.
+    ...transfer(transferred.filter((path) => emptied.has(path))),
+  ];
 }
 
 function createStep(paths: string[], args: string[], rules: string[] = []): TransferStep[] {
