@@ -55,13 +55,14 @@ test.each(["push", "pull"] as const)(
       "both/older": "old",
       "both/own": "old",
       "gone/a": "old",
+      "gone/unticked/b/c": "old",
       "half/a": "old",
       "half/b": "old",
     });
     // What people choose counts more than lists that have changed since.
     write(localPath, { [`.vel-${direction}-ignore`]: "unticked\nchanged\n" });
     connected.outside.transferExclusions.patterns = ["ticked", "half/"];
-    const removedFiles = ["./gone", "./gone/a", "./half/a"];
+    const removedFiles = ["./gone", "./gone/a", "./gone/unticked/b", "./gone/unticked/b/c", "./half/a"];
     const files = ["./new/", "./new/ticked", "./both", "./both/changed", "./#café\n'\"", ...removedFiles, "./."];
     await base.processRsyncPushOrPull({
       connectArgs: { ...connected.connectArgs, isDezorOziz: true, files, removedFiles },

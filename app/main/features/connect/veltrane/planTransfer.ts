@@ -2,6 +2,9 @@ import { posix } from "node:path";
 import type { ConnectArgs } from "../../../../shared/types/ConnectArgs.ts";
 import { encodeName } from "./rsyncOutput.ts";
 
+/** For rsync, what it deletes has to be missing on the side that sends. So it looks into this folder, which is empty. */
+export const missingFolder = "missing";
+
 /** One run of rsync. */
 export interface TransferStep {
   args: string[];
@@ -9,8 +12,8 @@ export interface TransferStep {
   fileList?: Buffer;
   /** Further rules about files. On Windows, a command line has no room for many. */
   rules?: Buffer;
-  /** Whether it deletes the listed files. For rsync, they have to be missing on the side that sends. */
-  isDeletion?: boolean;
+  /** If it deletes the listed files: the folders around them. */
+  parents?: string[];
 }
 
 /**
@@ -27,44 +30,57 @@ export function planTransfer({
   if (!isDezorOziz && files.length === 0) return [{ args: [] }];
   const removed = new Set(removedFiles.flatMap(cleanPath));
   const transferred = files.flatMap(cleanPath).filter((path) => !removed.has(path));
-  const emptied = new Set([...removed].map((path) => posix.dirname(path)));
-  for (const path of emptied) emptied.add(posix.dirname(path));
-  const folders = [...removed].filter((path) => emptied.has(path) && !removed.has(posix.dirname(path)));
+  const emptied = findParents([...removed]);
+  const isInRemoved = (path: string) => [...findParents([path])].some((parent) => removed.has(parent));
+  const folders = [...removed].filter((path) => emptied.has(path) && !isInRemoved(path));
 
-  const transfer = (paths: string[], args: string[] = []) => createStep(paths, ["--ignore-missing-args", ...args]);
-  const deletions = [
-    ...createStep(
-      [...removed].filter((path) => !emptied.has(path)),
-      ["--delete-missing-args"],
-    ),
-    // Ticked folders go last, and only if they are empty by then. Files that nobody has ticked keep theirs.
-    ...createStep(
-      folders,
-      ["--delete-missing-args", "--delete"],
-      [...folders.map((path) => `R /${toPattern(path)}`), "R */", "P *"],
-    ),
-  ].map((step) => ({ ...step, isDeletion: true }));
+  const transfer = (paths: string[], args: string[] = []) =>
+    createStep(
+      paths.map((path) => `./${path}`),
+      ["--ignore-missing-args", ...args],
+    );
   return [
     // A site that is live gets its new files first, except where they take the place of folders.
     ...transfer(
       transferred.filter((path) => !emptied.has(path)),
       keepsNewerFiles ? ["--update"] : [],
     ),
-    ...deletions,
+    ...createDeletion([...removed].filter((path) => !emptied.has(path))),
+    // Ticked folders go last, and only if they are empty by then. Files that nobody has ticked keep theirs.
+    ...createDeletion(folders, ["--delete"], [...folders.map((path) => `R /${toPattern(path)}`), "R */", "P *"]),
     // Before 3.5, rsync would take a folder that was just emptied for a newer file.
     ...transfer(transferred.filter((path) => emptied.has(path))),
   ];
 }
 
-function createStep(paths: string[], args: string[], rules: string[] = []): TransferStep[] {
-  if (paths.length === 0) return [];
-  const fileList = encodeList(paths.map((path) => `./${path}`));
+/** The parents exist where they are looked for, and stay as they are on the other side. */
+function createDeletion(paths: string[], args: string[] = [], rules: string[] = []): TransferStep[] {
+  const parents = findParents(paths);
+  parents.delete(".");
+  return createStep(
+    paths.map((path) => `${missingFolder}/./${path}`),
+    ["--delete-missing-args", "--existing", "--ignore-existing", "--omit-dir-times", ...args],
+    rules,
+  ).map((step) => ({ ...step, parents: [...parents] }));
+}
+
+function createStep(names: string[], args: string[], rules: string[] = []): TransferStep[] {
+  if (names.length === 0) return [];
   // A listed folder brings only those of its files that are listed too.
-  return [{ args: [...args, "--no-recursive", "--dirs", "--from0"], fileList, rules: encodeList(rules) }];
+  const allArgs = [...args, "--no-recursive", "--dirs", "--from0"];
+  return [{ args: allArgs, fileList: encodeList(names), rules: encodeList(rules) }];
+}
+
+/** Up to the public folder itself. */
+function findParents(paths: string[]): Set<string> {
+  const parents = new Set(paths.map((path) => posix.dirname(path)));
+  for (const path of parents) parents.add(posix.dirname(path));
+  return parents;
 }
 
 /** Each name ends with a zero, since it may hold line breaks. */
-const encodeList = (names: string[]) => Buffer.concat(names.flatMap((name) => [encodeName(name), Buffer.from([0])]));
+export const encodeList = (names: string[]) =>
+  Buffer.concat(names.flatMap((name) => [encodeName(name), Buffer.from([0])]));
 
 /** With a slash at its end, a folder would bring all that is in it. The public folder itself would bring everything. */
 function cleanPath(file: string): string[] {

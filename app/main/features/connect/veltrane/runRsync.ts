@@ -4,8 +4,8 @@ import { join, posix } from "node:path";
 import { osPath } from "../../../../node/osPath.ts";
 import type { PlatformFloor } from "../../../platform/PlatformFloor.ts";
 import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
-import { toPattern, type TransferStep } from "./planTransfer.ts";
-import { decodeName, unreadableFilesCode } from "./rsyncOutput.ts";
+import { encodeList, missingFolder, toPattern, type TransferStep } from "./planTransfer.ts";
+import { decodeName, encodeName, unreadableFilesCode } from "./rsyncOutput.ts";
 
 /** A step of a transfer, with all that rsync needs for it. */
 export interface RsyncCommand extends TransferStep {
@@ -19,7 +19,7 @@ export async function runRsync(
   command: RsyncCommand,
   progress?: (text: string) => void,
 ): Promise<string> {
-  const { args, fileList, isDeletion, rules = "", source, target } = command;
+  const { args, fileList, parents, rules = "", source, target } = command;
   await ssh.createKnownHostsFolder();
   if (!fileList) {
     const run = (excludes: string[]) => rsync.run({ args: [...excludes, ...args, source, target], progress });
@@ -32,20 +32,38 @@ export async function runRsync(
   }
   // Nobody else may read the lists, or put other ones in their place.
   const folder = await mkdtemp(join(tmpdir(), "VELConnect-"));
-  const [listPath, rulesPath, emptyFolder] = [join(folder, "files"), join(folder, "rules"), join(folder, "empty")];
+  const [listPath, rulesPath] = [join(folder, "files"), join(folder, "rules")];
   try {
-    await writeFile(listPath, fileList);
+    await writeFile(listPath, parents ? Buffer.concat([fileList, await makeParents(folder, parents)]) : fileList);
     await writeFile(rulesPath, rules);
-    await mkdir(emptyFolder);
     const lists = [
       `--files-from=${osPath.maybeConvertToCygwinPath(listPath, false)}`,
       `--filter=merge ${osPath.maybeConvertToCygwinPath(rulesPath, false)}`,
     ];
-    const ends = [isDeletion ? osPath.maybeConvertToCygwinPath(emptyFolder, true) : source, target];
+    const ends = [parents ? osPath.maybeConvertToCygwinPath(folder, true) : source, target];
     return await rsync.run({ args: [...args, ...lists, ...ends], progress });
   } finally {
     await rm(folder, { recursive: true });
   }
+}
+
+/**
+ * Gives the rest of the list for a deletion. Before 3.2.3, rsync refuses files without the folders around them. With the security
+ * updates of May 2026, it refuses missing files after folders ("invalid file mode").
+ */
+async function makeParents(folder: string, parents: string[]): Promise<Buffer> {
+  await mkdir(join(folder, missingFolder));
+  const made: string[] = [];
+  for (const parent of parents) {
+    const path = Buffer.concat([Buffer.from(join(folder, "parents/")), encodeName(parent)]);
+    try {
+      await mkdir(path, { recursive: true });
+      made.push(`parents/./${parent}`);
+    } catch {
+      // Windows can't have some names of the platform. Newer versions do without.
+    }
+  }
+  return encodeList(made);
 }
 
 /** A pull has brought these. They lead somewhere on the platform only, so a push leaves them there as they are. */
