@@ -31,6 +31,8 @@ const programs = [
     package: "patchelf",
     loss: "today's sites may stop working with the next upgrade of the system",
   },
+  { names: ["pkexec"], package: "pkexec", loss: "ordinary users have no domains for their sites" },
+  { names: ["setcap"], package: "libcap2-bin", loss: "ordinary users have no domains for their sites" },
   { names: ["ssh"], package: "openssh-client", loss: "nothing can be pushed or pulled" },
   { names: ["rsync"], package: "rsync", loss: "nothing can be pushed or pulled" },
 ];
@@ -185,7 +187,9 @@ export function installHeadlessShell() {
 }
 
 function isOnPath(name) {
-  return (process.env.PATH ?? "").split(delimiter).some((folder) => canRun(join(folder, name)));
+  // Ordinary users often lack the last folder on their path.
+  const folders = [...(process.env.PATH ?? "").split(delimiter), "/usr/sbin"];
+  return folders.some((folder) => canRun(join(folder, name)));
 }
 
 function canRun(path) {

@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.stubEnv("ORVEL_BROWSER", "");
   for (const name of ["env", "true"]) symlinkSync(`/usr/bin/${name}`, join(folder, name));
   addProgram("sudo", 'exec "$@"');
-  const installAll = `for name in certutil xdg-open ps patchelf ssh rsync; do /bin/ln -s /bin/true '${folder}'/$name; done`;
+  const installAll = `for name in certutil xdg-open ps patchelf pkexec setcap ssh rsync; do /bin/ln -s /bin/true '${folder}'/$name; done`;
   addProgram(
     "apt-get",
     `case "$*" in
