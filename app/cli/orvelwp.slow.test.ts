@@ -234,7 +234,7 @@ test("a closed application is started for a command that needs it, in its own pl
   const record = JSON.stringify({ socketPath, token: "t" });
   writeFileSync(
     application,
-    `#!${process.execPath}
+    `#!/usr/bin/env node
 const answer = (connection) => connection.once("data", (line) => {
   connection.end('{"ok":true,"data":{}}\\n');
   if (JSON.parse(line).cmd === "start") process.exit();

@@ -39,7 +39,9 @@ const mostAtOnce = 20;
 const mostCauses = 5;
 
 function parseStack(stack = ""): StackFrame[] {
-  return [...stack.matchAll(/^ +at (?:(.+) \()?(.+):(\d+):(\d+)\)?$/gm)].map(([, name, place = "", line, column]) => ({
+  // Only frames with a function's name have brackets of their own. Others may come with the path.
+  const frames = stack.matchAll(/^ +at (?:(.+?) \((?=.*\)$))?(.+):(\d+):(\d+)\)?$/gm);
+  return [...frames].map(([, name, place = "", line, column]) => ({
     function: name,
     module: place.startsWith("file:") ? fileURLToPath(place) : place,
     line: Number(line),
