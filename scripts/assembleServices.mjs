@@ -14,6 +14,7 @@ import {
   packagesPath,
   patchelfPath,
   projectPath,
+  readDescription,
 } from "./servicePackages.mjs";
 import { serviceRecipes } from "./serviceRecipes.mjs";
 
@@ -45,9 +46,29 @@ function assemble(name) {
     const description = { ...manifest, version, fingerprint, libraries };
     writeFileSync(join(folder, "package.json"), JSON.stringify(description, null, 2));
   });
+  const lastingName = findSamePackage(name, packageName) ?? packageName;
+  if (lastingName !== packageName) updateDescription(lastingName, { fingerprint, libraries });
   for (const entry of listPackages(name)) {
-    if (entry !== packageName) remove(join(packagesPath, entry));
+    if (entry !== lastingName) remove(join(packagesPath, entry));
   }
+}
+
+/**
+ * Finds an earlier package that differs in nothing but its build. It stays: the application would take a new build for a new
+ * program, and then nginx needs somebody's password.
+ */
+function findSamePackage(name, packageName) {
+  const [version] = packageName.split("+");
+  const ownLines = '^  "\\(version\\|fingerprint\\|libraries\\)":';
+  return listPackages(name).find((entry) => {
+    if (entry === packageName || !entry.startsWith(`${version}+`)) return false;
+    return spawnSync("diff", ["-rqI", ownLines, entry, packageName], { cwd: packagesPath }).status === 0;
+  });
+}
+
+function updateDescription(packageName, changes) {
+  const path = join(packagesPath, packageName, "package.json");
+  writeFileSync(path, JSON.stringify({ ...readDescription(path), ...changes }, null, 2));
 }
 
 function readVersion(name, files) {
