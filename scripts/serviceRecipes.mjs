@@ -120,8 +120,6 @@ function enablePhpExtensions(folder) {
   const others = names.filter((name) => ![...first, "opcache", "xdebug"].includes(name));
   const lines = [
     'extension_dir = "${ORVEL_PHP_EXTENSIONS}"',
-    // Programs read what PHP prints. A newer version complains there of settings that a site has from an older one.
-    "display_startup_errors = Off",
     ...[...first, ...others].map((name) => `extension = ${name}`),
   ];
   mkdirSync(join(folder, "bin/linux/conf.d"));

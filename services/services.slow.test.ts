@@ -246,13 +246,6 @@ describe.each(users.filter(({ isRoot }) => isRunByRoot || !isRoot))("a site of $
     expect(new Set(names)).toEqual(new Set(["libc", "libgcc_s", "libm", "libresolv", "libstdc++", "ld"]));
   });
 
-  test("what PHP has against the configuration of a site stays out of what programs read", async () => {
-    const { bin, configPath, env } = services.php!;
-    const args = ["-d", "extension=absent", "-r", "echo 'bread';"];
-    const { stdout } = await promisify(execFile)(bin!.php!, args, { env: { ...env, PHPRC: configPath } });
-    expect(stdout).toBe("bread");
-  });
-
   test.runIf("multiSite" in options)("nginx finds the files of WordPress below each site of a network", async () => {
     expect(await (await ask("nginx", "/blog/wp-style.css")).text()).toBe("i {}");
   });

@@ -96,6 +96,7 @@ test.each([
 test.each([
   ["5.1.1\n5.2.2\n", { getWpLatestVersion: "5.2.2", getPlugins: null, isInstalled: true }],
   ["Success: WordPress is at the latest version.", { getWpLatestVersion: null }],
+  [`${"\nDeprecated: old setting in Unknown on line 0\n".repeat(2)}6.1.1\n`, { getWpVersion: "6.1.1" }],
   ["", { getWpLatestVersion: null, getPlugins: null, getThemes: null, isMultisite: true }],
   ['[{"name":"a"}]', { getPlugins: [{ name: "a" }], getThemes: [{ name: "a" }] }],
 ])("what WP-CLI prints is understood: %j", async (output, expected) => {

@@ -75,7 +75,8 @@ export class WpCliService {
       // It reports success even when it has skipped something, such as links that are too long for their column.
       const warnings = stderr.split("\n").filter((line) => line.startsWith("Warning: "));
       if (warnings.length > 0) this.#logger.warn("WP-CLI has warned.", { siteId: site.id, warnings });
-      return stdout.trim();
+      // Before anything else, a newer PHP complains there of settings that a site has from an older one.
+      return stdout.replace(/^(\n?\w+: .* in Unknown on line 0\n)+/, "").trim();
     } catch (error) {
       if (options?.ignoreErrors) return null;
       throw error;
