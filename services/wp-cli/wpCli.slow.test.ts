@@ -120,9 +120,15 @@ test("in a site's shell too, nothing but the answer reaches the output", async (
   await mkdir(folder);
   await writeFile(join(folder, "old.php"), "<?php trigger_error('old', E_USER_DEPRECATED); trigger_error('odd');");
   const { command, cwd, env, args } = helperWpCli.buildSpawnDescriptor(shop.site, ["option", "get", "home"]);
-  const line = ["-d", "display_errors=1", ...args.filter((argument) => !argument.startsWith("--require"))];
-  const { stdout, stderr } = await execOutputs(command, line, { cwd, env });
-  expect([stdout, stderr]).toEqual(["http://shop.test\n", expect.stringMatching(/^(?!.*: old in).*: odd in/s)]);
+  const line = args.filter((argument) => !argument.startsWith("--require"));
+  const run = async (setting: string) => {
+    const { stdout, stderr } = await execOutputs(command, ["-d", setting, ...line], { cwd, env });
+    return [stdout, stderr];
+  };
+  const answer = "http://shop.test\n";
+  expect(await run("display_errors=1")).toEqual([answer, expect.stringMatching(/^(?!.*: old in).*: odd in/s)]);
+  // Whoever wants to see less has said so in the site's settings for PHP.
+  for (const setting of ["display_errors=Off", "error_reporting=1"]) expect(await run(setting)).toEqual([answer, ""]);
   await rm(folder, { recursive: true });
 });
 

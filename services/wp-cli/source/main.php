@@ -64,8 +64,10 @@ function prepare(array $line): array
 }
 
 // Scripts read the output, and newer versions of PHP have much against an older WordPress.
-error_reporting(E_ALL & ~(E_DEPRECATED | E_USER_DEPRECATED));
-ini_set('display_errors', 'stderr');
+error_reporting(error_reporting() & ~(E_DEPRECATED | E_USER_DEPRECATED));
+if (ini_get('display_errors')) {
+    ini_set('display_errors', 'stderr');
+}
 [$orvelWordPress, $orvelCommand] = prepare(array_slice($argv, 1));
 // WordPress must be loaded here, because what it defines has to be global.
 if ($orvelWordPress) {
