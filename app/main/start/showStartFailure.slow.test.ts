@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
@@ -20,8 +20,10 @@ test("who can't write the settings learns it, and where they lie", async () => {
   expect(orvel.output).toContain(message);
 });
 
-test("where no window can be shown, nobody waits for an answer", async () => {
-  vi.stubEnv("ORVEL_BROWSER", "/gone");
+test("where no window can be shown, nobody waits for an answer, and nothing is left in the home of a browser", async () => {
+  const home = mkdtempSync(join(tmpdir(), "orvel-"));
+  vi.stubEnv("HOME", home);
+  vi.stubEnv("ORVEL_BROWSER", "/gone/snap/bin/chromium");
   const error = new Error("The disk is full.");
   const options = {
     appPath: "/app",
@@ -32,4 +34,6 @@ test("where no window can be shown, nobody waits for an answer", async () => {
     production: true,
   };
   await expect(showStartFailure(error, options, 300)).resolves.toBeUndefined();
+  const left = readdirSync(home, { recursive: true, encoding: "utf8" });
+  expect(left.filter((path) => path.includes("orvel-failure"))).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { createDesktopShell } from "../../shell/createDesktopShell.ts";
+import { findBrowser, placeProfile } from "../../shell/main/findBrowser.ts";
 
 /**
  * Shows why the application can't start. Resolves when the user has closed the message, or when no window has appeared
@@ -31,6 +32,8 @@ export async function showStartFailure(
     if (await Promise.race([answer, isShown, delay(patienceMs, false)])) await answer;
     window.close();
   } finally {
-    rmSync(userDataPath, { recursive: true, force: true, maxRetries: 5 });
+    // Not every browser can use that folder.
+    const folders = [userDataPath, placeProfile(userDataPath, findBrowser() ?? "")];
+    for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }
