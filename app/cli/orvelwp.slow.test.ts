@@ -341,9 +341,10 @@ test("an interrupted client leaves at once, so that the application ends the pro
 
 test("an output that fails is a failure, and one that nobody reads ends the client quietly", async () => {
   await listen((connection) => connection.write('{"type":"stdout","data":"dump"}\n'));
-  const client = `'${process.execPath}' '${program}' cli blog -- db export -`;
+  const client = '"$0" "$1" cli blog -- db export -';
   const inShell = async (script: string) => {
-    const shell = spawn("/bin/bash", ["-c", script], { env: { ...process.env, XDG_CONFIG_HOME: home } });
+    const env = { ...process.env, XDG_CONFIG_HOME: home };
+    const shell = spawn("/bin/bash", ["-c", script, process.execPath, program], { env });
     return await finish(shell);
   };
   expect(await inShell(`${client} > /dev/full`)).toMatchObject({
