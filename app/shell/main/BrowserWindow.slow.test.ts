@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { buildPages } from "../testing/buildPages.ts";
@@ -121,7 +121,9 @@ test("a window opens also in a snap, which reaches no hidden folder but its own"
   mkdirSync(dirname(snap), { recursive: true });
   const script = `#!/bin/sh\ncase "$*" in *=${home}/.*) exit 21 ;; esac\n${command}\n`;
   writeFileSync(snap, script, { mode: 0o755 });
-  const application = await start(join(home, ".config/Test"), snap, { HOME: home });
+  const more = { HOME: home, PATH: dirname(snap) + delimiter + process.env.PATH };
+  // People name it as they do in a terminal.
+  const application = await start(join(home, ".config/Test"), "chromium", more);
   await openWindow(application);
   expect(application.output).toBe("");
 });

@@ -1,6 +1,6 @@
 import { accessSync, constants } from "node:fs";
 import { homedir } from "node:os";
-import { delimiter, join } from "node:path";
+import { basename, delimiter, join } from "node:path";
 import names from "./browserNames.json" with { type: "json" };
 
 const macApplications = ["Google Chrome", "Chromium", "Microsoft Edge", "Brave Browser"];
@@ -8,7 +8,9 @@ const windowsPrograms = ["Google\\Chrome\\Application\\chrome.exe", "Microsoft\\
 
 /** Returns the path of an installed browser of the Chromium family. */
 export function findBrowser(): string | null {
-  if (process.env.ORVEL_BROWSER) return process.env.ORVEL_BROWSER;
+  const chosen = process.env.ORVEL_BROWSER;
+  // A name alone doesn't tell whether it is a snap.
+  if (chosen) return (basename(chosen) === chosen && listOnPath([chosen]).find(canRun)) || chosen;
   return listPlaces().find(canRun) ?? null;
 }
 
@@ -28,9 +30,13 @@ function listPlaces(): string[] {
     const folders = [process.env.ProgramFiles, process.env["ProgramFiles(x86)"], process.env.LOCALAPPDATA];
     return folders.flatMap((folder) => (folder ? windowsPrograms.map((program) => join(folder, program)) : []));
   }
+  return listOnPath(names);
+}
+
+function listOnPath(programs: string[]): string[] {
   // Not every session has the last one on its path. Ubuntu's `chromium-browser` only passes on to what is in there.
   const folders = [...(process.env.PATH ?? "").split(delimiter).filter(Boolean), "/snap/bin"];
-  return names.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return programs.flatMap((name) => folders.map((folder) => join(folder, name)));
 }
 
 function canRun(path: string): boolean {
