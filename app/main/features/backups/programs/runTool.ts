@@ -44,7 +44,8 @@ export async function runTool(
     if (isHopeless) return;
     stderr = (stderr + text).slice(-keptErrorLength);
     isHopeless = lastError?.test(stderr) ?? false;
-    if (isHopeless) end();
+    // Not its helpers: through `rclone`, restic first removes its lock from the storage.
+    if (isHopeless) program.kill("SIGTERM");
   });
   const lines: string[] = [];
   const reading = once(
