@@ -119,7 +119,10 @@ function install(names) {
 
 /** The web servers that the system would run itself. */
 function listSystemServers() {
-  return readdirSync("/etc/init.d").filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
+  const folder = "/etc/init.d";
+  // New containers lack it.
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder).filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
 }
 
 const needsNoPassword = () => isRoot() || spawnSync("sudo", ["-n", "true"]).status === 0;
