@@ -1,8 +1,8 @@
 // Installs the programs that the application takes from the system, and says what doesn't work without the others. Runs
 // before every start, so it starts no program unless one is missing.
 import { spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, dirname, join } from "node:path";
 import { listMissingAdminer } from "./assembleAdminer.mjs";
 import { listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
 import { listMissingComposer } from "./assembleComposer.mjs";
@@ -58,11 +58,7 @@ export function installPrograms({ forTests }) {
   const knowsPackages = existsSync(lists) && readdirSync(lists).some((name) => name.includes("_Packages"));
   const wanted = listPackages(knowsPackages ? findInstallable(missing) : missing);
   if (wanted.length > 0) {
-    console.log(`Installing ${wanted.join(", ")}…`);
-    if (!mayInstall(wanted.join(" "))) {
-      console.error(`Not installed. An administrator can do that with: sudo apt-get install ${wanted.join(" ")}`);
-      return;
-    }
+    if (!mayInstall(wanted, `apt-get install ${wanted.join(" ")}`)) return;
     runAsRoot("apt-get", "-qq", "update");
     install(listPackages(findInstallable(listMissing(forTests))));
   }
@@ -125,19 +121,26 @@ function listSystemServers() {
   return readdirSync(folder).filter((name) => /^(apache2|nginx|php.*-fpm)$/.test(name));
 }
 
-const needsNoPassword = () => isRoot() || spawnSync("sudo", ["-n", "true"]).status === 0;
-
-/** Asks for a password if need be, but not at every start if somebody can't or won't install the same programs. */
-function mayInstall(names) {
-  if (needsNoPassword()) return true;
-  if (existsSync(refusedPath) && readFileSync(refusedPath, "utf8") === names) return false;
-  if (runAsRoot("true")) return true;
-  try {
-    // Without a terminal, nobody was asked.
-    if (process.stdin.isTTY) writeFileSync(refusedPath, names);
-  } catch {
-    // The project may belong to somebody else. The next start asks again, then.
+/**
+ * Says what will be installed, and asks for a password if need be, but not at every start if somebody can't or won't install the
+ * same programs. Each use of `sudo` that fails is reported to the administrator.
+ */
+function mayInstall(names, command) {
+  const refused = existsSync(refusedPath) ? readFileSync(refusedPath, "utf8").split("\n") : [];
+  if (isRoot() || !names.every((name) => refused.includes(name))) {
+    console.log(`Installing ${names.join(", ")}…`);
+    if (runAsRoot("true")) return true;
+    try {
+      // Without a terminal, nobody was asked.
+      if (process.stdin.isTTY) {
+        mkdirSync(dirname(refusedPath), { recursive: true });
+        writeFileSync(refusedPath, [...new Set([...refused, ...names])].join("\n"));
+      }
+    } catch {
+      // The project may belong to somebody else. The next start asks again, then.
+    }
   }
+  console.error(`Not installed. An administrator can do that with: sudo ${command}`);
   return false;
 }
 
@@ -184,7 +187,7 @@ export function installUbuntuBrowser({ forTests, nodePath }) {
 export function installHeadlessShell() {
   const name = "chromium-headless-shell";
   if (process.platform !== "linux" || isOnPath(name) || !canInstall([name])) return;
-  if (!needsNoPassword()) return;
+  if (!isRoot() && spawnSync("sudo", ["-n", "true"]).status !== 0) return;
   console.log(`Installing ${name}…`);
   install([name]);
 }

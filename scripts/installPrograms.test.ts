@@ -45,17 +45,24 @@ test.runIf(existsSync("/etc/debian_version"))("a program that can't be had keeps
 });
 
 test.runIf(existsSync("/etc/debian_version"))(
-  "whoever may not install programs is asked for a password only once",
+  "nobody is asked again for the programs that they may not install",
   () => {
     vi.spyOn(console, "error").mockReturnValue();
     vi.spyOn(console, "log").mockReturnValue();
     vi.spyOn(process, "getuid").mockReturnValue(1000);
     vi.spyOn(process, "stdin", "get").mockReturnValue({ isTTY: true } as typeof process.stdin);
-    addProgram("sudo", `[ "$1" = -n ] || echo asked >>'${folder}/log'; exit 1`);
+    // Whatever fails here is reported to the administrator.
+    addProgram("sudo", `echo asked >>'${folder}/log'; exit 1`);
     const notePath = join(projectPath, "build", "refused-programs");
+    const note = existsSync(notePath) ? readFileSync(notePath) : undefined;
     rmSync(notePath, { force: true });
-    for (const _ of ["first start", "next start"]) installPrograms({ forTests: false });
-    rmSync(notePath);
-    expect(readFileSync(join(folder, "log"), "utf8")).toBe("asked\n");
+    try {
+      for (const forTests of [false, false, true, false, true]) installPrograms({ forTests });
+    } finally {
+      rmSync(notePath, { force: true });
+      if (note) writeFileSync(notePath, note);
+    }
+    // The tests need more.
+    expect(readFileSync(join(folder, "log"), "utf8")).toBe("asked\nasked\n");
   },
 );
