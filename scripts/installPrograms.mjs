@@ -86,10 +86,13 @@ function listMissing(forTests) {
 
 const listPackages = (needs) => needs.flatMap(({ packages }) => packages);
 
-/** One package that can't be had keeps none of the others away. */
+/** One package that can't be had, or not together with the others, keeps none of them away. */
 function findInstallable(needs) {
   if (canInstall(listPackages(needs))) return needs;
-  return needs.length > 1 ? needs.flatMap((need) => findInstallable([need])) : [];
+  if (needs.length === 1) return [];
+  const found = [];
+  for (const need of needs) if (canInstall(listPackages([...found, need]))) found.push(need);
+  return found;
 }
 
 /** Also waits for updates that the system may be installing. */

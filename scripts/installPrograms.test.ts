@@ -10,7 +10,10 @@ let folder: string;
 const addProgram = (name: string, script: string) =>
   writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
 
-/** A system that has no package of Chromium, or of rclone as some, and at first none of the other programs. */
+/**
+ * A system that has no package of Chromium, or of rclone as some, nor `patchelf` together with `xdg-utils`, and at first none of the
+ * other programs.
+ */
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvel-programs-"));
   vi.stubEnv("PATH", folder);
@@ -21,7 +24,7 @@ beforeEach(() => {
   addProgram(
     "apt-get",
     `case "$*" in
-    *--simulate*chromium* | *--simulate*rclone*) exit 100 ;;
+    *--simulate*chromium* | *--simulate*rclone* | *--simulate*xdg-utils*patchelf*) exit 100 ;;
     *--simulate*) echo "Inst them" ;;
     *install*) echo "$@" >>'${folder}/log'; ${installAll} ;;
     esac`,
@@ -41,7 +44,7 @@ test.runIf(existsSync("/etc/debian_version"))("a program that can't be had keeps
     installPrograms({ forTests: false });
     expect(told).toHaveBeenCalledWith(expect.stringMatching(/^Without chromium, Orvel has no window of its own\./));
   }
-  expect(readFileSync(join(folder, "log"), "utf8")).toMatch(/^(?!.*chromium).* libnss3-tools .* rsync.*\n$/);
+  expect(readFileSync(join(folder, "log"), "utf8")).toMatch(/^(?!.*(chromium|patchelf)).* libnss3-tools .* rsync.*\n$/);
 });
 
 test.runIf(existsSync("/etc/debian_version"))(
