@@ -169,18 +169,42 @@ export function installUbuntuBrowser({ forTests, nodePath }) {
   if (!forTests && existsSync("/run/snapd.socket")) {
     const snap = "/snap/bin/chromium";
     if (canRun(snap)) return snap;
-    console.log("Installing chromium…");
-    return runAsRoot("snap", "install", "chromium") ? snap : undefined;
+    const command = ["snap", "install", "chromium"];
+    return mayInstall(["chromium"], command.join(" ")) && runAsRoot(...command) ? snap : undefined;
   }
+  return installPlaywrightBrowser(nodePath);
+}
+
+function installPlaywrightBrowser(nodePath) {
+  // Playwright takes half a second to tell the path. npm removes this note together with the version that it is true for.
+  const notePath = join(projectPath, "node_modules", "playwright-core", "browser-path");
+  const known = existsSync(notePath) ? readFileSync(notePath, "utf8") : "";
+  if (canRun(known)) return known;
   const getPath = "require('playwright-core').chromium.executablePath()";
   const path = spawnSync(nodePath, ["-p", getPath], { cwd: projectPath, encoding: "utf8" }).stdout.trim();
-  if (!existsSync(path)) {
-    console.log("Installing the browser of Playwright…");
+  if (!canRun(path)) {
     const program = join(projectPath, "node_modules", "playwright-core", "cli.js");
-    for (const command of [["install-deps"], ["install", "--no-shell"]])
-      spawnSync(nodePath, [program, ...command, "chromium"], { stdio: ["inherit", "ignore", "inherit"] });
+    const playwright = (stdio, ...args) =>
+      spawnSync(nodePath, [program, ...args, "chromium"], { encoding: "utf8", stdio });
+    installLibraries((errors) => playwright(["ignore", "pipe", errors], "install-deps", "--dry-run"));
+    console.log("Installing the browser of Playwright…");
+    playwright(["inherit", "ignore", "inherit"], "install", "--no-shell");
+    if (!canRun(path)) return;
   }
-  return existsSync(path) ? path : undefined;
+  try {
+    writeFileSync(notePath, path);
+  } catch {
+    // The project may belong to somebody else.
+  }
+  return path;
+}
+
+/** Playwright would also do that itself, but ask for a password at every start, and remove what is in the way. */
+function installLibraries(listMissingLibraries) {
+  if (listMissingLibraries("ignore").status === 0) return;
+  if (!mayInstall(["libraries for the browser of Playwright"], "npx playwright-core install-deps chromium")) return;
+  runAsRoot("apt-get", "-qq", "update");
+  install(Array.from(listMissingLibraries("inherit").stdout.matchAll(/^ {2}(\S+)$/gm), ([, name]) => name));
 }
 
 /**
