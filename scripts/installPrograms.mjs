@@ -213,8 +213,10 @@ function installLibraries(listMissingLibraries) {
  */
 export function installHeadlessShell() {
   const name = "chromium-headless-shell";
-  if (process.platform !== "linux" || isOnPath(name) || !canInstall([name])) return;
-  if (!isRoot() && spawnSync("sudo", ["-n", "true"]).status !== 0) return;
+  const works = (command, ...args) => spawnSync(command, args, { stdio: "ignore" }).status === 0;
+  if (process.platform !== "linux" || isOnPath(name) || !works("apt-cache", "show", name)) return;
+  // Trying takes ten times as long as the rest.
+  if (!(isRoot() || works("sudo", "-n", "true")) || !canInstall([name])) return;
   console.log(`Installing ${name}…`);
   install([name]);
 }
