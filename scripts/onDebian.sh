@@ -11,6 +11,8 @@ export LC_ALL=C
 isNew=
 if [ "${1:-}" = --new ]; then isNew=1; shift; fi
 release=${1:?Which release? bookworm, trixie, forky, …}; shift
+# Its folder may get emptied.
+[[ $release =~ ^[a-z]+$ ]] || { echo "This is no release: $release" >&2; exit 1; }
 root=$(realpath -m "${SYSTEMS:-/var/tmp/orvel-systems}")/$release
 cd "$(dirname "$0")/.."
 
