@@ -1,13 +1,22 @@
 // Installs the programs that the application takes from the system, and says what doesn't work without the others. Runs
 // before every start, so it starts no program unless one is missing.
 import { spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import { listMissingAdminer } from "./assembleAdminer.mjs";
 import { listMissingBackupPrograms } from "./assembleBackupPrograms.mjs";
 import { listMissingComposer } from "./assembleComposer.mjs";
 import { listMissingWordPress } from "./assembleWordPress.mjs";
-import { listMissingPrograms, projectPath } from "./servicePackages.mjs";
+import { listMissingPrograms, projectPath, readDescription } from "./servicePackages.mjs";
 
 /**
  * Debian packages that only help together, and what is lost without them.
@@ -43,6 +52,7 @@ const testPrograms = [
 
 const isRoot = () => process.getuid?.() === 0;
 const refusedPath = join(projectPath, "build", "refused-programs");
+const wantedPath = join(projectPath, "build", "wanted-programs.json");
 
 /** Also tells what is missing afterwards. */
 export function installPrograms({ forTests }) {
@@ -53,10 +63,7 @@ export function installPrograms({ forTests }) {
     console.error(`Please install with your system's package manager: ${listPackages(missing).join(", ")}`);
     return;
   }
-  // Nobody is asked for a password in vain. A new system knows no packages before the first update, though.
-  const lists = "/var/lib/apt/lists";
-  const knowsPackages = existsSync(lists) && readdirSync(lists).some((name) => name.includes("_Packages"));
-  const wanted = listPackages(knowsPackages ? findInstallable(missing) : missing);
+  const wanted = listWanted(missing);
   if (wanted.length > 0) {
     if (!mayInstall(wanted, `apt-get install ${wanted.join(" ")}`)) return;
     runAsRoot("apt-get", "-qq", "update");
@@ -85,6 +92,20 @@ function listMissing(forTests) {
 }
 
 const listPackages = (needs) => needs.flatMap(({ packages }) => packages);
+
+/** Nobody is asked for a password in vain. The answer takes a second, so it is kept until the system has other packages. */
+function listWanted(needs) {
+  const lists = "/var/lib/apt/lists";
+  // A new system knows no packages before the first update.
+  if (!existsSync(lists) || !readdirSync(lists).some((name) => name.includes("_Packages"))) return listPackages(needs);
+  const times = [lists, "/var/lib/dpkg/status"].map((path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs);
+  const question = [...times, ...listPackages(needs)].join(" ");
+  const known = readDescription(wantedPath);
+  if (known.question === question) return known.wanted;
+  const wanted = listPackages(findInstallable(needs));
+  note(wantedPath, JSON.stringify({ question, wanted }));
+  return wanted;
+}
 
 /** One package that can't be had, or not together with the others, keeps none of them away. */
 function findInstallable(needs) {
@@ -133,18 +154,20 @@ function mayInstall(names, command) {
   if (isRoot() || !names.every((name) => refused.includes(name))) {
     console.log(`Installing ${names.join(", ")}…`);
     if (runAsRoot("true")) return true;
-    try {
-      // Without a terminal, nobody was asked.
-      if (process.stdin.isTTY) {
-        mkdirSync(dirname(refusedPath), { recursive: true });
-        writeFileSync(refusedPath, [...new Set([...refused, ...names])].join("\n"));
-      }
-    } catch {
-      // The project may belong to somebody else. The next start asks again, then.
-    }
+    // Without a terminal, nobody was asked.
+    if (process.stdin.isTTY) note(refusedPath, [...new Set([...refused, ...names])].join("\n"));
   }
   console.error(`Not installed. An administrator can do that with: sudo ${command}`);
   return false;
+}
+
+function note(path, text) {
+  try {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, text);
+  } catch {
+    // The project may belong to somebody else. The next start finds out again, then.
+  }
 }
 
 /** Tells whether that worked. The program says what went wrong. */
@@ -191,11 +214,7 @@ function installPlaywrightBrowser(nodePath) {
     playwright(["inherit", "ignore", "inherit"], "install", "--no-shell");
     if (!canRun(path)) return;
   }
-  try {
-    writeFileSync(notePath, path);
-  } catch {
-    // The project may belong to somebody else.
-  }
+  note(notePath, path);
   return path;
 }
 

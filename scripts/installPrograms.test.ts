@@ -5,6 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installPrograms } from "./installPrograms.mjs";
 import { projectPath } from "./servicePackages.mjs";
 
+/** What the developer's own starts have found out. */
+const notes = ["refused-programs", "wanted-programs.json"].map((name) => join(projectPath, "build", name));
+let keptNotes: (string | undefined)[];
 let folder: string;
 
 const addProgram = (name: string, script: string) =>
@@ -15,6 +18,8 @@ const addProgram = (name: string, script: string) =>
  * other programs.
  */
 beforeEach(() => {
+  keptNotes = notes.map((path) => (existsSync(path) ? readFileSync(path, "utf8") : undefined));
+  for (const path of notes) rmSync(path, { force: true });
   folder = mkdtempSync(join(tmpdir(), "orvel-programs-"));
   vi.stubEnv("PATH", folder);
   vi.stubEnv("ORVEL_BROWSER", "");
@@ -34,6 +39,10 @@ afterEach(() => {
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
+  for (const [index, path] of notes.entries()) {
+    rmSync(path, { force: true });
+    if (keptNotes[index] !== undefined) writeFileSync(path, keptNotes[index]);
+  }
 });
 
 test.runIf(existsSync("/etc/debian_version"))("a program that can't be had keeps no other away, and is told of", () => {
@@ -56,15 +65,7 @@ test.runIf(existsSync("/etc/debian_version"))(
     vi.spyOn(process, "stdin", "get").mockReturnValue({ isTTY: true } as typeof process.stdin);
     // Whatever fails here is reported to the administrator.
     addProgram("sudo", `echo asked >>'${folder}/log'; exit 1`);
-    const notePath = join(projectPath, "build", "refused-programs");
-    const note = existsSync(notePath) ? readFileSync(notePath) : undefined;
-    rmSync(notePath, { force: true });
-    try {
-      for (const forTests of [false, false, true, false, true]) installPrograms({ forTests });
-    } finally {
-      rmSync(notePath, { force: true });
-      if (note) writeFileSync(notePath, note);
-    }
+    for (const forTests of [false, false, true, false, true]) installPrograms({ forTests });
     // The tests need more.
     expect(readFileSync(join(folder, "log"), "utf8")).toBe("asked\nasked\n");
   },
