@@ -1,8 +1,18 @@
-import { lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConnectDirection } from "../../../../shared/constants/connect.ts";
 import { SSHKeyService } from "../../../accounts/veltrane/SSHKeyService.ts";
+import { RsyncError } from "../../../platform/ssh/RsyncService.ts";
 import { readFolder } from "../testing/readFolder.ts";
 import { ConnectedSite } from "./testing/ConnectedSite.ts";
 import { fetchVELExcludes, neverTransferred, readIgnoreFile, velExcludes } from "./fetchVELExcludes.ts";
@@ -80,6 +90,27 @@ test.each(["push", "pull"] as const)(
       half: "folder",
       "half/b": "old",
     });
+  },
+);
+
+test.each(["push", "pull"] as const)(
+  "in a %s of newer files, a ticked one takes the place of an emptied folder, but not of newer work",
+  async (direction) => {
+    const [source = "", target = ""] = listEnds(direction);
+    write(source, { emptied: "new", taken: "new", "kept/folder": "new" });
+    for (const name of ["emptied", "taken", "kept/folder"]) utimesSync(join(source, name), 1e9, 1e9);
+    // Since the list was made, somebody has put a file in the place of one folder.
+    write(target, { "emptied/a": "old", taken: "newer" });
+    const transfer = async (files: string[], removedFiles: string[]) => {
+      const choice = { isDezorOziz: true, keepsNewerFiles: true, files: [...files, ...removedFiles], removedFiles };
+      await base.processRsyncPushOrPull({ connectArgs: { ...connected.connectArgs, ...choice }, direction });
+    };
+    await transfer(["./emptied", "./taken"], ["./emptied/a", "./taken/a"]);
+    expect(read(target)).toEqual({ _velprivate: "folder", emptied: "new", taken: "newer" });
+
+    write(target, { "kept/folder/a": "old", "kept/folder/unticked": "old" });
+    await expect(transfer(["./kept/folder"], ["./kept/folder/a"])).rejects.toThrow(RsyncError);
+    expect(read(target)).toMatchObject({ "kept/folder/unticked": "old" });
   },
 );
 

@@ -160,7 +160,13 @@ export class VELBaseService {
     ...transfer
   }: Transfer & { progress?: (text: string) => void }): Promise<void> {
     const { webRoot } = findSite(this.services.siteData, transfer.connectArgs.localSiteId).paths;
-    for (const step of await this.getRsyncCmdArgs(transfer)) await runRsync(this.services, step, progress);
+    let blocked: string | undefined;
+    for (const step of await this.getRsyncCmdArgs(transfer)) {
+      const output = await runRsync(this.services, step, progress);
+      if (step.makesWay) blocked = /^cannot delete non-empty directory: (.+)$/m.exec(output)?.[1];
+    }
+    // Before 3.5, rsync says nothing when a folder with other files keeps the place of a ticked one.
+    if (blocked) throw new RsyncError(unreadableFilesCode, `"${blocked}"`, "");
     await this.ensureAlwaysPresentFiles(webRoot);
   }
 

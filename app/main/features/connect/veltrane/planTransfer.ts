@@ -12,8 +12,10 @@ export interface TransferStep {
   fileList?: Buffer;
   /** Further rules about files. On Windows, a command line has no room for many. */
   rules?: Buffer;
-  /** If it deletes the listed files: the folders around them. */
+  /** If it deletes files or folders: the folders around them. */
   parents?: string[];
+  /** Whether it deletes folders whose places ticked files take in the next step. */
+  makesWay?: boolean;
 }
 
 /**
@@ -33,42 +35,50 @@ export function planTransfer({
   const emptied = findParents([...removed]);
   const isInRemoved = (path: string) => [...findParents([path])].some((parent) => removed.has(parent));
   const folders = [...removed].filter((path) => emptied.has(path) && !isInRemoved(path));
+  const replaced = transferred.filter((path) => emptied.has(path));
 
-  const transfer = (paths: string[], args: string[] = []) =>
+  const transfer = (paths: string[]) =>
     createStep(
       paths.map((path) => `./${path}`),
-      ["--ignore-missing-args", ...args],
+      ["--ignore-missing-args", ...(keepsNewerFiles ? ["--update"] : [])],
     );
   return [
     // A site that is live gets its new files first, except where they take the place of folders.
-    ...transfer(
-      transferred.filter((path) => !emptied.has(path)),
-      keepsNewerFiles ? ["--update"] : [],
-    ),
+    ...transfer(transferred.filter((path) => !emptied.has(path))),
     ...createDeletion([...removed].filter((path) => !emptied.has(path))),
     // Ticked folders go last, and only if they are empty by then. Files that nobody has ticked keep theirs.
     ...createDeletion(folders, ["--delete"], [...folders.map((path) => `R /${toPattern(path)}`), "R */", "P *"]),
     // Before 3.5, rsync would take a folder that was just emptied for a newer file.
-    ...transfer(transferred.filter((path) => emptied.has(path))),
+    ...(keepsNewerFiles ? createFolderDeletion(replaced) : []),
+    ...transfer(replaced),
   ];
 }
 
 /** The parents exist where they are looked for, and stay as they are on the other side. */
+const keepParents = ["--existing", "--ignore-existing", "--omit-dir-times"];
+
 function createDeletion(paths: string[], args: string[] = [], rules: string[] = []): TransferStep[] {
   const parents = findParents(paths);
   parents.delete(".");
-  return createStep(
-    paths.map((path) => `${missingFolder}/./${path}`),
-    ["--delete-missing-args", "--existing", "--ignore-existing", "--omit-dir-times", ...args],
-    rules,
-  ).map((step) => ({ ...step, parents: [...parents] }));
+  const names = paths.map((path) => `${missingFolder}/./${path}`);
+  return createStep(names, ["--delete-missing-args", ...keepParents, ...args], rules, [...parents]);
 }
 
-function createStep(names: string[], args: string[], rules: string[] = []): TransferStep[] {
-  if (names.length === 0) return [];
+/**
+ * Deletes empty folders, but no file that somebody has put in their place since then. rsync only tells them apart when it goes
+ * through the parents, which the slash at their end makes it do.
+ */
+function createFolderDeletion(paths: string[]): TransferStep[] {
+  const parents = Array.from(findParents(paths), (path) => `${path}/`);
+  const rules = [...paths.map((path) => `R /${toPattern(path)}/`), "P *"];
+  return createStep([], [...keepParents, "--delete"], rules, parents).map((step) => ({ ...step, makesWay: true }));
+}
+
+function createStep(names: string[], args: string[], rules: string[] = [], parents?: string[]): TransferStep[] {
+  if (names.length === 0 && !parents?.length) return [];
   // A listed folder brings only those of its files that are listed too.
   const allArgs = [...args, "--no-recursive", "--dirs", "--from0"];
-  return [{ args: allArgs, fileList: encodeList(names), rules: encodeList(rules) }];
+  return [{ args: allArgs, fileList: encodeList(names), rules: encodeList(rules), ...(parents && { parents }) }];
 }
 
 /** Up to the public folder itself. */
